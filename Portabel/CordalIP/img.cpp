@@ -1,0 +1,185 @@
+#include "Portabel/CordalIP/img.h"
+
+#include "foundation/BasicLogger.h"
+
+#include <new>
+
+namespace Tobrik
+{
+using Kova::ErrorValue;
+
+namespace
+{
+
+/// Every failure of an image is logged where a line of context is added to it.
+template <class Work, class... Arguments>
+void withLoggedContext(Work&& work, const char* format, const Arguments&... arguments)
+{
+    try {
+        Kova::withContext(work, format, arguments...);
+    } catch (const ErrorValue& error) {
+        Kova::logErrorString(error.message());
+        throw;
+    }
+}
+
+}
+
+template <class T>
+std::string img<T>::sizeText() const
+{
+    return Kova::formatString("[%d][%d][%d]", planeCount(), cols(), rows());
+}
+
+template <class T>
+matrix<T>& img<T>::checkedPlane(int index)
+{
+    if (index >= planeCount())
+        throw ErrorValue("color %d does not exist", index);
+    return plane(index);
+}
+
+template <class T>
+void img<T>::reset()
+{
+    m_planes.clear();
+    m_alignment = {1, 1, 0, 1, 0};
+    m_aoi = {};
+}
+
+template <class T>
+void img<T>::create(int planes, int rows, int cols, const Alignment& alignment, const MemAllocator& allocator)
+{
+    reset();
+    if (planes < 1 || rows < 1 || cols < 1)
+        return;
+    try {
+        withLoggedContext(
+            [&] {
+                alignment.checked();
+                try {
+                    m_planes.resize(static_cast<std::size_t>(planes));
+                    for (matrix<T>& plane : m_planes)
+                        plane.alloc(rows, cols, alignment, allocator);
+                } catch (const std::bad_alloc& exception) {
+                    throw ErrorValue("bad alloc: %s", exception.what());
+                }
+            },
+            "Failed to initialize %ldx%ldx%ldx image", cols, rows, planes);
+    } catch (const ErrorValue&) {
+        reset();
+        throw;
+    }
+    m_alignment = alignment;
+    m_aoi = {0, rows, 0, cols};
+}
+
+template <class T>
+void img<T>::adjust(int planes, int rows, int cols, const Alignment& alignment, const MemAllocator& allocator)
+{
+    if (planeCount() == planes && this->rows() == rows && this->cols() == cols && m_alignment == alignment)
+        return;
+    withLoggedContext([&] { create(planes, rows, cols, alignment, allocator); },
+                      "Failed to adjust image to %ldx%ldx%ld (alignment=%s allocator=%s)", cols, rows, planes,
+                      alignment.toString(), allocator.name());
+}
+
+template <class T>
+void img<T>::map(const img& source)
+{
+    *this = img(source);
+}
+
+template <class T>
+void img<T>::map(const img& source, const AOI& aoi)
+{
+    const img whole = source;
+    reset();
+    withLoggedContext(
+        [&] {
+            std::vector<matrix<T>> planes;
+            for (const matrix<T>& plane : whole.m_planes)
+                planes.emplace_back(plane, aoi);
+            m_planes = std::move(planes);
+        },
+        "Failed to map AOI %s (%ld,%ld) on img %s", aoi.toString(), aoi.x + aoi.dx - 1, aoi.y + aoi.dy - 1,
+        whole.sizeText());
+    m_aoi = aoi;
+}
+
+template <class T>
+void img<T>::map(const img& source, const COI& range)
+{
+    const img whole = source;
+    reset();
+    if (range.count < 1)
+        return;
+    withLoggedContext(
+        [&] {
+            if (range.first < 0 || range.count > whole.planeCount() - range.first)
+                throw ErrorValue("can't create COI(%ld,%ld) of image with only %ld color channels", range.first,
+                                 range.count, whole.planeCount());
+            m_planes.assign(whole.m_planes.begin() + range.first, whole.m_planes.begin() + range.first + range.count);
+        },
+        "Failed to map img on COI %s of img %s", range.toString(), whole.sizeText());
+    m_aoi = whole.m_aoi;
+}
+
+template <class T>
+void img<T>::map(const matrix<T>* planes, int count)
+{
+    const std::vector<matrix<T>> views(planes, planes + (planes ? count : 0));
+    reset();
+    withLoggedContext(
+        [&] {
+            for (const matrix<T>& view : views)
+                if (view.rows() != views.front().rows() || view.cols() != views.front().cols())
+                    throw ErrorValue("matrices differ in size");
+        },
+        "img<T>::map(matrix<T>**): failed to map img on array of matrices");
+    m_planes = views;
+    m_aoi = {0, rows(), 0, cols()};
+}
+
+template <class T>
+void img<T>::duplicate(const img& source, const Alignment& alignment, const MemAllocator& allocator)
+{
+    withLoggedContext(
+        [&] {
+            adjust(source.planeCount(), source.rows(), source.cols(), alignment, allocator);
+            copy(*this, source);
+        },
+        "Failed to duplicate image to %ldx%ldx%ld (alignment=%s allocator=%s)", source.cols(), source.rows(),
+        source.planeCount(), alignment.toString(), allocator.name());
+}
+
+template <class T>
+void copy(img<T>& destination, const img<T>& source)
+{
+    if (destination.cols() != source.cols() || destination.rows() != source.rows() ||
+        destination.planeCount() != source.planeCount())
+        throw ErrorValue("%s: images differ in size: [%ld][%ld][%ld] != [%ld][%ld][%ld]", "img<T>::copy(img)",
+                         destination.planeCount(), destination.rows(), destination.cols(), source.planeCount(),
+                         source.rows(), source.cols());
+    for (int plane = 0; plane < source.planeCount(); ++plane)
+        matcopy(destination.plane(plane), source.plane(plane));
+}
+
+ErrorValue downsampleRGB_NN(img<std::uint16_t>& destination, const img<std::uint16_t>& source)
+{
+    if (destination.planeCount() < 3 || source.planeCount() < 3)
+        return ErrorValue("downsampleRGB_NN needs images with a least 3 color channels");
+    for (int plane = 0; plane < 3; ++plane) {
+        const ErrorValue result = downsampleNN(destination.plane(plane), source.plane(plane));
+        if (result.isError())
+            return ErrorValue(result.code(), "%s\n  (called by %s:%d)", result.message(), "img.cpp", __LINE__);
+    }
+    return {};
+}
+
+template class img<std::uint16_t>;
+template class img<half>;
+template void copy(img<std::uint16_t>&, const img<std::uint16_t>&);
+template void copy(img<half>&, const img<half>&);
+
+}

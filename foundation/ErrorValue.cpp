@@ -1,0 +1,39 @@
+#include "foundation/ErrorValue.h"
+
+namespace Kova
+{
+
+const char* errorClassName(int errorClass)
+{
+    static constexpr const char* names[] = {"NoErr",    "SysErr",   "DataErr",   "MathErr",
+                                            "ParamErr", "StateErr", "InternErr", "ApplicErr"};
+    if (errorClass >= 8)
+        return "UserErr";
+    return errorClass < 0 ? "UnknErr" : names[errorClass];
+}
+
+void ErrorValue::setReport(int errorClass, const std::string& text)
+{
+    if (errorClass == static_cast<int>(ErrorClass::ApplicErr))
+        setError(errorClass, "Error: %s", text);
+    else if (errorClass < 8)
+        setError(errorClass, "Failed: <%s>  %s", errorClassName(errorClass), text);
+    else
+        setError(errorClass, "Failed: error(%d) %s", errorClass, text);
+}
+
+ErrorValue& ErrorValue::set(int code, std::string text)
+{
+    m_isError = true;
+    m_code = code;
+    m_message = std::move(text);
+    return *this;
+}
+
+ErrorValue& ErrorValue::prepend(const std::string& text)
+{
+    m_message = text.empty() || m_message.empty() ? text + m_message : text + "\n  - " + m_message;
+    return *this;
+}
+
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <ostream>
+#include <string>
+
+namespace Kova
+{
+
+/// The whole content of a file of at most `limit` bytes; throws where it can't be read or is larger.
+std::string readFile(const std::string& path, std::uint64_t limit);
+
+/// Writes a file beside the wanted one and renames it, so that nobody sees half a file. Throws, and leaves an earlier
+/// file as it was, where writing or closing fails (a full disk shows there).
+void replaceFile(const std::string& path, const std::function<void(std::ostream&)>& write);
+
+}

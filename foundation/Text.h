@@ -1,0 +1,64 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <variant>
+
+namespace Kova
+{
+
+/// One argument of formatString. It remembers its own type, so a conversion in the format can't misread it.
+class FormatArgument
+{
+public:
+    template <class T, std::enable_if_t<std::is_integral_v<T> || std::is_enum_v<T>, int> = 0>
+    FormatArgument(T value)
+    {
+        if constexpr (std::is_enum_v<T>)
+            m_value = static_cast<std::int64_t>(value);
+        else if constexpr (std::is_signed_v<T>)
+            m_value = static_cast<std::int64_t>(value);
+        else
+            m_value = static_cast<std::uint64_t>(value);
+    }
+    FormatArgument(double value) : m_value(value) {}
+    FormatArgument(const char* value) : m_value(value ? std::string_view(value) : std::string_view("(null)")) {}
+    FormatArgument(const std::string& value) : m_value(std::string_view(value)) {}
+    FormatArgument(std::string_view value) : m_value(value) {}
+    FormatArgument(const void* value) : m_value(value) {}
+
+    using Value = std::variant<std::int64_t, std::uint64_t, double, std::string_view, const void*>;
+    const Value& value() const { return m_value; }
+
+private:
+    Value m_value;
+};
+
+std::string formatArguments(const char* format, const FormatArgument* arguments, std::size_t count);
+
+/// printf-style formatting of any length, the same under every locale. Length modifiers ("%ld", "%zd") are accepted and
+/// have no meaning; a conversion without an argument stays in the text as written.
+template <class... Arguments>
+std::string formatString(const char* format, const Arguments&... arguments)
+{
+    const FormatArgument list[] = {FormatArgument(arguments)..., FormatArgument(0)};
+    return formatArguments(format, list, sizeof...(Arguments));
+}
+
+/// The whole text as a number; nothing where anything else stands in it. Surrounding white space is allowed.
+std::optional<double> parseDouble(std::string_view text);
+std::optional<std::int64_t> parseInteger(std::string_view text);
+
+/// The number at the start of the text, 0 where there is none.
+double leadingDouble(std::string_view text);
+int leadingInteger(std::string_view text);
+
+/// The shortest text that reads back as exactly this number.
+std::string shortestText(double number);
+
+std::string_view trimmed(std::string_view text);
+
+}

@@ -1,0 +1,96 @@
+#include "foundation/Xml.h"
+
+#include "foundation/ErrorValue.h"
+#include "foundation/File.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace Kova
+{
+namespace
+{
+
+constexpr std::size_t maxSize = 64u << 20;
+constexpr int maxDepth = 200;
+
+/// The position behind a tag that begins at `position`, quoted attribute values skipped.
+std::size_t endOfTag(std::string_view text, std::size_t position)
+{
+    char quote = 0;
+    for (; position < text.size(); ++position) {
+        const char c = text[position];
+        if (quote)
+            quote = c == quote ? '\0' : quote;
+        else if (c == '"' || c == '\'')
+            quote = c;
+        else if (c == '>')
+            return position + 1;
+    }
+    return text.size();
+}
+
+/// The position behind `end`, or the end of the text.
+std::size_t behind(std::string_view text, std::string_view end, std::size_t position)
+{
+    const std::size_t found = text.find(end, position);
+    return found == std::string_view::npos ? text.size() : found + end.size();
+}
+
+/// Where the text nests too deeply, the position of the tag that does.
+std::optional<std::size_t> tooDeep(std::string_view text)
+{
+    int depth = 0;
+    for (std::size_t position = text.find('<'); position < text.size(); position = text.find('<', position)) {
+        const std::string_view rest = text.substr(position);
+        if (rest.substr(0, 4) == "<!--") {
+            position = behind(text, "-->", position);
+        } else if (rest.substr(0, 9) == "<![CDATA[") {
+            position = behind(text, "]]>", position);
+        } else if (rest.substr(0, 2) == "</") {
+            depth = std::max(depth - 1, 0);
+            position = behind(text, ">", position);
+        } else {
+            const std::size_t end = endOfTag(text, position);
+            const bool isOpen = rest.substr(0, 2) != "<?" && rest.substr(0, 2) != "<!" && text[end - 1] == '>' &&
+                                text[end - 2] != '/';
+            if (isOpen && ++depth > maxDepth)
+                return position;
+            position = end;
+        }
+    }
+    return std::nullopt;
+}
+
+}
+
+std::optional<XmlFault> parseXml(TiXmlDocument& document, const std::string& text)
+{
+    document.Clear();
+    document.ClearError();
+    if (text.size() > maxSize)
+        return XmlFault{"document is too large"};
+    if (const auto position = tooDeep(text)) {
+        const auto tag = text.begin() + static_cast<std::ptrdiff_t>(*position);
+        return XmlFault{"document is nested too deeply", static_cast<int>(std::count(text.begin(), tag, '\n')) + 1};
+    }
+    document.Parse(text.c_str());
+    if (document.Error())
+        return XmlFault{document.ErrorDesc(), document.ErrorRow(), document.ErrorCol()};
+    return std::nullopt;
+}
+
+std::optional<XmlFault> readXmlFile(TiXmlDocument& document, const std::string& path)
+{
+    std::string text;
+    const ErrorValue result = asResult([&] { text = readFile(path, maxSize); });
+    return result.isError() ? XmlFault{result.message()} : parseXml(document, text);
+}
+
+std::optional<std::string> xmlAttribute(const TiXmlElement& element, const char* name)
+{
+    const char* value = element.Attribute(name);
+    return value ? std::optional<std::string>(value) : std::nullopt;
+}
+
+}

@@ -1,1 +1,4 @@
 #pragma once
+
+/// The one header that a host includes.
+#include "KovaRaw/Export.h"

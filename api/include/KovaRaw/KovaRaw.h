@@ -1,4 +1,5 @@
 #pragma once
 
 /// The one header that a host includes.
+#include "KovaRaw/ErrorValue.h"
 #include "KovaRaw/Export.h"

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "KovaRaw/ErrorValue.h"
+#include "foundation/ErrorValue.h"
+
+namespace KovaRawPrivate
+{
+
+/// The public error with a typed format, as the internal ErrorValue has it.
+template <class... Arguments>
+KovaRaw::ErrorValue publicError(int code, const char* format, const Arguments&... arguments)
+{
+    return KovaRaw::ErrorValue(code, "%s", Kova::formatString(format, arguments...).c_str());
+}
+
+/// What a host gets to see of an internal result. The default code stands in for an error's missing one.
+inline KovaRaw::ErrorValue toPublic(const Kova::ErrorValue& error, int defaultCode = 0)
+{
+    if (!error.isError())
+        return {};
+    return KovaRaw::ErrorValue(error.code() ? error.code() : defaultCode, "%s", error.message().c_str());
+}
+
+/// Runs one operation of the public interface and turns whatever it throws into its result. The work returns nothing
+/// or a KovaRaw::ErrorValue, which passes unchanged.
+template <class Work>
+KovaRaw::ErrorValue asPublicResult(int defaultCode, Work&& work) noexcept
+{
+    try {
+        if constexpr (std::is_void_v<std::invoke_result_t<Work>>) {
+            std::forward<Work>(work)();
+            return {};
+        } else {
+            return std::forward<Work>(work)();
+        }
+    } catch (const KovaRaw::ErrorValue& error) {
+        return error.getErrorCode() ? error : KovaRaw::ErrorValue(defaultCode, "%s", error.getMsg());
+    } catch (...) {
+        return toPublic(Kova::asResult([] { throw; }), defaultCode);
+    }
+}
+
+}

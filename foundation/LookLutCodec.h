@@ -1,0 +1,21 @@
+#pragma once
+
+#include "foundation/ByteView.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+namespace Kova
+{
+
+/// The tone curve that travels with a frame: 4096 entries of 12 bits, two of them in three bytes.
+constexpr std::size_t lookLutEntries = 4096;
+constexpr std::size_t packedLookLutSize = lookLutEntries / 2 * 3;
+
+/// Drops the bits above the twelfth.
+std::vector<unsigned char> packLookLut(const std::vector<std::uint16_t>& entries);
+/// Throws unless these are the bytes of one packed curve.
+std::vector<std::uint16_t> unpackLookLut(const ByteView& packed);
+
+}

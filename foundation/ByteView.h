@@ -22,8 +22,7 @@ public:
     ByteView() = default;
     ByteView(const void* data, std::uint64_t size, Order order = Order::Little)
         : m_data(static_cast<const unsigned char*>(data)), m_size(data ? size : 0), m_order(order)
-    {
-    }
+    {}
 
     const unsigned char* data() const { return m_data; }
     std::uint64_t size() const { return m_size; }

@@ -20,7 +20,10 @@ ErrorValue StandardMemAllocator::deallocate(void*& memory, std::size_t /*size*/)
     return {};
 }
 
-std::unique_ptr<MemAllocator> StandardMemAllocator::clone() const { return std::make_unique<StandardMemAllocator>(); }
+std::unique_ptr<MemAllocator> StandardMemAllocator::clone() const
+{
+    return std::make_unique<StandardMemAllocator>();
+}
 
 ErrorValue ManagedMemAllocator::allocate(void*& memory, std::size_t size)
 {
@@ -32,7 +35,10 @@ ErrorValue ManagedMemAllocator::deallocate(void*& memory, std::size_t size)
     return MemoryManager::instance().releaseMemory(memory, size);
 }
 
-std::unique_ptr<MemAllocator> ManagedMemAllocator::clone() const { return std::make_unique<ManagedMemAllocator>(); }
+std::unique_ptr<MemAllocator> ManagedMemAllocator::clone() const
+{
+    return std::make_unique<ManagedMemAllocator>();
+}
 
 MemDescriptor::MemDescriptor(std::size_t size, const MemAllocator& allocator) : m_allocator(allocator.clone())
 {
@@ -44,6 +50,9 @@ MemDescriptor::MemDescriptor(std::size_t size, const MemAllocator& allocator) : 
     m_size = size;
 }
 
-MemDescriptor::~MemDescriptor() { m_allocator->deallocate(m_data, m_size); }
+MemDescriptor::~MemDescriptor()
+{
+    m_allocator->deallocate(m_data, m_size);
+}
 
 }

@@ -106,11 +106,14 @@ Piece numberPiece(const FormatArgument::Value& value, const Conversion& conversi
                     return 0.0;
             },
             value);
-        return {std::signbit(number) ? "-" : conversion.plus ? std::string(1, conversion.plus) : std::string(),
+        return {std::signbit(number) ? "-"
+                : conversion.plus    ? std::string(1, conversion.plus)
+                                     : std::string(),
                 floatingText(number, conversion), std::isfinite(number)};
     }
     if (const auto* integer = std::get_if<std::int64_t>(&value))
-        return integerPiece(*integer < 0 ? 0 - static_cast<std::uint64_t>(*integer) : static_cast<std::uint64_t>(*integer),
+        return integerPiece(*integer < 0 ? 0 - static_cast<std::uint64_t>(*integer)
+                                         : static_cast<std::uint64_t>(*integer),
                             *integer < 0, conversion);
     return integerPiece(std::get<std::uint64_t>(value), false, conversion);
 }
@@ -196,8 +199,14 @@ std::string formatArguments(const char* format, const FormatArgument* arguments,
     return result += format;
 }
 
-std::optional<double> parseDouble(std::string_view text) { return parseWhole<double>(text); }
-std::optional<std::int64_t> parseInteger(std::string_view text) { return parseWhole<std::int64_t>(text); }
+std::optional<double> parseDouble(std::string_view text)
+{
+    return parseWhole<double>(text);
+}
+std::optional<std::int64_t> parseInteger(std::string_view text)
+{
+    return parseWhole<std::int64_t>(text);
+}
 
 double leadingDouble(std::string_view text)
 {
@@ -209,8 +218,8 @@ int leadingInteger(std::string_view text)
 {
     const char* end = nullptr;
     const std::int64_t number = readNumber<std::int64_t>(text, end).value_or(0);
-    return static_cast<int>(std::clamp<std::int64_t>(number, std::numeric_limits<int>::min(),
-                                                     std::numeric_limits<int>::max()));
+    return static_cast<int>(
+        std::clamp<std::int64_t>(number, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
 }
 
 std::string shortestText(double number)

@@ -52,8 +52,8 @@ std::optional<std::size_t> tooDeep(std::string_view text)
             position = behind(text, ">", position);
         } else {
             const std::size_t end = endOfTag(text, position);
-            const bool isOpen = rest.substr(0, 2) != "<?" && rest.substr(0, 2) != "<!" && text[end - 1] == '>' &&
-                                text[end - 2] != '/';
+            const bool isOpen =
+                rest.substr(0, 2) != "<?" && rest.substr(0, 2) != "<!" && text[end - 1] == '>' && text[end - 2] != '/';
             if (isOpen && ++depth > maxDepth)
                 return position;
             position = end;

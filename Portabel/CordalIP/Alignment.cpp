@@ -25,8 +25,14 @@ bool Alignment::operator==(const Alignment& other) const
            rowMultiple == other.rowMultiple && extraRows == other.extraRows;
 }
 
-std::string AOI::toString() const { return Kova::formatString("[%d:%d][%d:%d]", y, dy, x, dx); }
+std::string AOI::toString() const
+{
+    return Kova::formatString("[%d:%d][%d:%d]", y, dy, x, dx);
+}
 
-std::string COI::toString() const { return Kova::formatString("[%d:%d]", first, count); }
+std::string COI::toString() const
+{
+    return Kova::formatString("[%d:%d]", first, count);
+}
 
 }

@@ -31,10 +31,7 @@ struct AOI
     int dx = 0;
 
     std::string toString() const;
-    bool operator==(const AOI& other) const
-    {
-        return y == other.y && dy == other.dy && x == other.x && dx == other.dx;
-    }
+    bool operator==(const AOI& other) const { return y == other.y && dy == other.dy && x == other.x && dx == other.dx; }
 };
 
 /// A range of colour planes.

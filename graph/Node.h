@@ -1,0 +1,82 @@
+#pragma once
+
+#include "foundation/BasicLogger.h"
+#include "foundation/ElementIdHashedString.h"
+#include "foundation/NodeMessage.h"
+#include "graph/NodeComChannel.h"
+#include "graph/NodePort.h"
+#include "graph/ParallelProcessor.h"
+
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace Kova
+{
+
+struct FrameInfo
+{
+    std::uint32_t imageNumber = 0;
+};
+
+enum class NodeKind
+{
+    Root,
+    Processing,
+    Meta,
+    Transition
+};
+
+/// A step of the graph: it has ports, takes its parameters as messages and computes the data of its out ports on
+/// demand.
+class Node : public ErrorObject
+{
+public:
+    /// The data of the out port depends on that of the in port.
+    using InternalEdge = std::pair<ElementIdHashedString, ElementIdHashedString>;
+
+    explicit Node(ElementIdHashedString id);
+
+    const ElementIdHashedString& getId() const { return m_id; }
+    virtual NodeKind getNodeKind() const { return NodeKind::Processing; }
+    virtual bool usesGpu() const { return false; }
+
+    virtual std::vector<InternalEdge> getInternalEdges() const = 0;
+    /// These throw where there is no port of that name.
+    virtual NodePortIn& getInPort(const std::string& name) = 0;
+    virtual NodePortOut& getOutPort(const std::string& name) = 0;
+    virtual void markOutputsDirty() = 0;
+    /// Makes another node the owner of all ports.
+    virtual void reparentPorts(Node& owner) = 0;
+
+    /// Computes the data of an out port. Implementations call this one first.
+    virtual void process(NodePortOut& port, const FrameInfo& frame);
+    /// Implementations hand on what they don't know.
+    virtual MessageResult receiveMsg(const NodeMessage& message);
+
+    /// Until there is a pool, the node's work runs on the calling thread.
+    virtual void setThreadPool(ThreadPool* pool) { m_parallel.setThreadPool(pool); }
+    virtual void setComChannel(NodeComChannel* channel) { m_channel = channel; }
+    int getMaxCpuThreads() const { return m_maxCpuThreads; }
+
+    /// Publishes values; does nothing where nobody listens.
+    void publish(std::vector<NodeMessage> values) const;
+
+protected:
+    /// Runs once, before the first frame.
+    virtual void init() { logDebug("Initializing"); }
+
+    const ParallelProcessor& parallel() const { return m_parallel; }
+    bool isProxyMode() const { return m_proxyMode.first; }
+    double proxyFactor() const { return m_proxyMode.second; }
+
+private:
+    bool m_isInitialized = false;
+    ElementIdHashedString m_id;
+    ParallelProcessor m_parallel;
+    int m_maxCpuThreads = 0;
+    std::pair<bool, double> m_proxyMode{false, 1.0};
+    NodeComChannel* m_channel = nullptr;
+};
+
+}

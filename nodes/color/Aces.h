@@ -1,0 +1,27 @@
+#pragma once
+
+#include "graph/ImageOperation.h"
+#include "graph/ParameterTable.h"
+
+namespace Kova
+{
+
+/// Scene-linear output: exposure and a colour matrix, stored as half floats.
+class Aces : public BasicImageOperation<half>
+{
+public:
+    static const ParameterTable<Aces>& parameters();
+
+    int minimumPlanes() const override { return 3; }
+    void prepare(Frame& frame, const Image& input) override;
+    void row(ConstRows in, PlaneRows<half> out, int width, int y) const override;
+
+private:
+    std::array<std::array<double, 3>, 3> m_matrix{{{1.0, 0.0, 0.0}, {0.0, 1.0, 0.0}, {0.0, 0.0, 1.0}}};
+    int m_iso = 400;
+    int m_nominalSpeed = 400;
+    int m_blackSignal = 256;
+    double m_alphaScale = 1.0;
+};
+
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "graph/ImageOperation.h"
+#include "graph/ParameterTable.h"
+
+namespace Kova
+{
+
+/// White balance on the sensor mosaic: each sample is multiplied by the factor of its colour, around the black level.
+class BayerColorBalance : public ImageOperation
+{
+public:
+    static const ParameterTable<BayerColorBalance>& parameters();
+
+    void prepare(Frame& frame, const Image& input) override;
+    ImageShape outputShape(const ImageShape& input) const override;
+    void compute(const Image& input, Image& output, Frame& frame) const override;
+
+private:
+    void deriveCellGains();
+
+    double m_red = 1.0;
+    double m_green = 1.0;
+    double m_blue = 1.0;
+    int m_blackLevel = 0;
+    std::string m_pattern;
+    int m_bitDepth = 16;
+    int m_outputChannels = 0; ///< 0: as many as the input has
+    int m_overscan = 0;       ///< width of the mirrored border that the output gets on each side
+
+    bool m_gainsAreStale = true;
+    std::array<std::array<double, 2>, 2> m_cellGains{}; ///< by row and column parity
+};
+
+}

@@ -1,0 +1,39 @@
+#include "nodes/color/Aces.h"
+
+#include "support/OperationRunner.h"
+#include "support/TestImages.h"
+
+#include <gtest/gtest.h>
+
+namespace Kova
+{
+using namespace test;
+
+TEST(Aces, ScalesTheExposureIntoHalfFloats)
+{
+    OperationRunner<Aces> runner;
+    const Image input = makeImage(5, 1, 3, [](int plane, int, int x) {
+        return plane == 3 ? 65535 : x == 0 ? 256 : x == 1 ? 65535 : 0;
+    });
+    const Tobrik::img<half>& output = runner.run(input);
+    const float expected[3] = {0.0F, 17.921875F, -0.0703125F};
+    ASSERT_EQ(output.planeCount(), 5);
+    for (int x = 0; x < 3; ++x) {
+        for (int plane = 0; plane < 3; ++plane)
+            EXPECT_EQ(float(output.plane(plane).rowAddress(0)[x]), expected[x]);
+        EXPECT_EQ(float(output.plane(3).rowAddress(0)[x]), 1.0F);
+        EXPECT_EQ(float(output.plane(4).rowAddress(0)[x]), 0.0F);
+    }
+
+    runner.send("setIso", 800);
+    runner.send("set01", 0.3);
+    const float scaled = static_cast<float>(65279 / 65535.0 * 36.0 * (1.0 + 0.300048828125));
+    EXPECT_EQ(float(runner.run(input).plane(0).rowAddress(0)[1]), float(half(scaled)));
+
+    runner.send("setNominalSpeed", 0);
+    EXPECT_THROW(runner.run(input), ErrorValue);
+    runner.send("disable", true);
+    EXPECT_EQ(static_cast<NodePortOutImg&>(runner.node().getOutPort("out")).getDataType(), DataType::Image16);
+}
+
+}

@@ -111,6 +111,21 @@ public:
 using NodePortOutImg = NodePortOutImage<std::uint16_t>;
 using NodePortOutHalf = NodePortOutImage<half>;
 
+/// An out port that holds a value of another kind, stated with the port.
+template <class Value>
+class NodePortOutValue : public NodePortOut
+{
+public:
+    using NodePortOut::NodePortOut;
+    bool freeData() override
+    {
+        value = Value();
+        return true;
+    }
+
+    Value value{};
+};
+
 class NodePortInImg : public NodePortIn
 {
 public:

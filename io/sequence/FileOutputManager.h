@@ -1,0 +1,36 @@
+#pragma once
+
+#include "foundation/BasicLogger.h"
+
+#include <memory>
+
+namespace Kova
+{
+
+/// What the file output manager needs of the thread that writes frames. Its destructor waits for the thread to end.
+class SaveThread
+{
+public:
+    virtual ~SaveThread() = default;
+    virtual void clearQueue() = 0;
+};
+
+/// Owns the thread that saves rendered frames; in a decoder there is none.
+class FileOutputManager : public ErrorObject
+{
+public:
+    FileOutputManager() : ErrorObject("OutputManager") {}
+    /// Frames that still wait are not written.
+    ~FileOutputManager() override
+    {
+        if (m_saveThread)
+            m_saveThread->clearQueue();
+    }
+
+    void setSaveThread(std::unique_ptr<SaveThread> thread) { m_saveThread = std::move(thread); }
+
+private:
+    std::unique_ptr<SaveThread> m_saveThread;
+};
+
+}

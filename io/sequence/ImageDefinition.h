@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+
+namespace Kova
+{
+
+/// The work item of one frame.
+struct ImageDefinition
+{
+    int imageNumber = -1;
+    std::string name;
+    bool isPreflight = false; ///< only prepares the nodes
+};
+
+}

@@ -1,0 +1,113 @@
+#include "io/sequence/InputManager.h"
+
+#include <algorithm>
+
+namespace Kova
+{
+
+InputManager::InputManager(PerformanceMonitor& monitor)
+    : ErrorObject("InputManager"), m_frameRate("Image processing fps", &monitor)
+{}
+
+InputManager::~InputManager()
+{
+    const std::lock_guard<std::recursive_mutex> lock(m_lock);
+    for (const auto& [node, parameters] : m_inputs)
+        for (const auto& [name, parameter] : parameters)
+            if (parameter.reader)
+                parameter.reader->stop();
+}
+
+void InputManager::addInput(const ElementIdHashedString& node, const std::string& parameter, InputParameter input)
+{
+    const std::lock_guard<std::recursive_mutex> lock(m_lock);
+    m_inputs[node][parameter] = std::move(input);
+}
+
+bool InputManager::hasInput(const ElementIdHashedString& node) const
+{
+    const std::lock_guard<std::recursive_mutex> lock(m_lock);
+    return m_inputs.count(node) != 0;
+}
+
+std::vector<std::string> InputManager::getInputParameters(const ElementIdHashedString& node) const
+{
+    const std::lock_guard<std::recursive_mutex> lock(m_lock);
+    std::vector<std::string> names;
+    if (const auto found = m_inputs.find(node); found != m_inputs.end())
+        for (const auto& [name, parameter] : found->second)
+            names.push_back(name);
+    return names;
+}
+
+std::string InputManager::getInputParameter(const ElementIdHashedString& node, const std::string& parameter) const
+{
+    const std::lock_guard<std::recursive_mutex> lock(m_lock);
+    const auto found = m_inputs.find(node);
+    if (found == m_inputs.end())
+        return {};
+    const auto named = found->second.find(parameter);
+    return named == found->second.end() ? std::string() : named->second.value;
+}
+
+void InputManager::notifyFrame(const ElementIdHashedString& node, const std::string& parameter,
+                               std::uint32_t frameNumber)
+{
+    const std::lock_guard<std::recursive_mutex> lock(m_lock);
+    const auto found = m_inputs.find(node);
+    if (found == m_inputs.end())
+        return;
+    const auto named = found->second.find(parameter);
+    if (named == found->second.end())
+        return;
+    InputParameter& input = named->second;
+    input.frameNumber = frameNumber;
+    if (input.state == SourceState::Idle || input.state == SourceState::Stopped)
+        m_frameRate.update(0.0);
+    const bool isEndOfSequence = ++m_sequenceCount >= m_activeInputs;
+    if (isEndOfSequence) {
+        m_sequenceCount = 0;
+        openGate();
+    }
+    m_frameSignal({node, parameter, frameNumber, input.firstValue, input.secondValue, isEndOfSequence});
+}
+
+void InputManager::activateRootNodes(const std::vector<ElementIdHashedString>& roots)
+{
+    const std::lock_guard<std::recursive_mutex> lock(m_lock);
+    m_sequenceCount = 0;
+    m_activeInputs = 0;
+    for (auto& [node, parameters] : m_inputs) {
+        const bool isActive = std::find(roots.begin(), roots.end(), node) != roots.end();
+        m_activeInputs += isActive;
+        for (auto& [name, parameter] : parameters) {
+            if (parameter.isActive == isActive)
+                continue;
+            parameter.isActive = isActive;
+            m_activationSignal(node, name, isActive);
+        }
+    }
+}
+
+void InputManager::openGate()
+{
+    {
+        const std::lock_guard<std::mutex> lock(m_gateLock);
+        m_isGateOpen = true;
+    }
+    m_gateOpened.notify_one();
+}
+
+InputManager::SequenceLocker::SequenceLocker(InputManager& manager) : m_manager(manager)
+{
+    std::unique_lock<std::mutex> lock(manager.m_gateLock);
+    manager.m_gateOpened.wait(lock, [&] { return manager.m_isGateOpen; });
+    manager.m_isGateOpen = false;
+}
+
+InputManager::SequenceLocker::~SequenceLocker()
+{
+    m_manager.openGate();
+}
+
+}

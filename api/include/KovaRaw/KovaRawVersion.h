@@ -1,0 +1,22 @@
+#pragma once
+
+#include "KovaRaw/Export.h"
+
+namespace KovaRaw
+{
+
+struct KovaRawVersion
+{
+    int major;
+    int minor;
+    int patch;
+    int build;
+    char text[256];
+};
+
+KOVARAW_API KovaRawVersion getKovaRawSDKVersion();
+KOVARAW_API const char* asText(const KovaRawVersion& version);
+KOVARAW_API bool is4Ksupported();
+KOVARAW_API bool isGpuVersion();
+
+}

@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include <fcntl.h>
 #include <unistd.h>
 
 namespace Kova
@@ -30,15 +31,33 @@ std::string readFile(const std::string& path, std::uint64_t limit)
     return content;
 }
 
-void replaceFile(const std::string& path, const std::function<void(std::ostream&)>& write)
+namespace
+{
+
+/// A new file: one that somebody has put there, or a link to elsewhere, is never written to.
+std::string createBeside(const std::string& path)
 {
     static std::atomic<unsigned> sequence{0};
-    const std::string temporary = formatString("%s.%d.%d.tmp", path, getpid(), sequence++);
+    for (;;) {
+        const std::string name = formatString("%s.%d.%d.tmp", path, getpid(), sequence++);
+        const int file = open(name.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666);
+        if (file >= 0) {
+            close(file);
+            return name;
+        }
+        if (errno != EEXIST)
+            throw ErrorValue("cannot create file '%s': %s", name, std::strerror(errno));
+    }
+}
+
+}
+
+void replaceFile(const std::string& path, const std::function<void(std::ostream&)>& write)
+{
+    const std::string temporary = createBeside(path);
     std::error_code error;
     try {
-        std::ofstream file(temporary, std::ios::binary | std::ios::trunc);
-        if (!file)
-            throw ErrorValue("cannot create file '%s': %s", temporary, std::strerror(errno));
+        std::ofstream file(temporary, std::ios::binary);
         write(file);
         file.close();
         if (!file)

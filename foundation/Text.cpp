@@ -236,4 +236,15 @@ std::string_view trimmed(std::string_view text)
                                            : text.substr(first, text.find_last_not_of(blanks) - first + 1);
 }
 
+std::vector<std::string> splitString(std::string_view text)
+{
+    std::vector<std::string> pieces;
+    while (!text.empty()) {
+        const std::size_t dot = text.find('.');
+        pieces.emplace_back(text.substr(0, dot));
+        text.remove_prefix(dot == std::string_view::npos ? text.size() : dot + 1);
+    }
+    return pieces;
+}
+
 }

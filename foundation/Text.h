@@ -6,6 +6,7 @@
 #include <string_view>
 #include <type_traits>
 #include <variant>
+#include <vector>
 
 namespace Kova
 {
@@ -60,5 +61,8 @@ int leadingInteger(std::string_view text);
 std::string shortestText(double number);
 
 std::string_view trimmed(std::string_view text);
+
+/// The pieces between the dots, empty ones too; a dot at the end starts no further piece.
+std::vector<std::string> splitString(std::string_view text);
 
 }

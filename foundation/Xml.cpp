@@ -4,6 +4,7 @@
 #include "foundation/File.h"
 
 #include <algorithm>
+#include <regex>
 #include <string_view>
 
 namespace Kova
@@ -14,8 +15,15 @@ namespace
 constexpr std::size_t maxSize = 64u << 20;
 constexpr int maxDepth = 200;
 
+/// The position behind `end`, or the end of the text.
+std::size_t behind(std::string_view text, std::string_view end, std::size_t position)
+{
+    const std::size_t found = text.find(end, position);
+    return found == std::string_view::npos ? text.size() : found + end.size();
+}
+
 /// The position behind a tag that begins at `position`, quoted attribute values skipped.
-std::size_t endOfTag(std::string_view text, std::size_t position)
+std::size_t behindTag(std::string_view text, std::size_t position)
 {
     char quote = 0;
     for (; position < text.size(); ++position) {
@@ -30,32 +38,41 @@ std::size_t endOfTag(std::string_view text, std::size_t position)
     return text.size();
 }
 
-/// The position behind `end`, or the end of the text.
-std::size_t behind(std::string_view text, std::string_view end, std::size_t position)
+/// Whether the parser takes a '<' before this character for the start of an element.
+bool startsName(char c)
 {
-    const std::size_t found = text.find(end, position);
-    return found == std::string_view::npos ? text.size() : found + end.size();
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || (c & 0x80) || c == 0x7f;
 }
 
-/// Where the text nests too deeply, the position of the tag that does.
+/// Whether "<?...?>" is sure to end for the parser at its first '>': it reads some quoted values and skips others.
+bool isPlainInstruction(std::string_view tag)
+{
+    static const std::regex plain(R"re(<\?[\w-]+(\s+[\w-]+\s*=\s*("[^"<>=]*"|'[^'<>=]*'))*\s*\?>)re");
+    return tag.size() < 500 && std::regex_match(tag.begin(), tag.end(), plain);
+}
+
+/// The position of a tag that nests too deeply. Finds the ends of tags as the parser does: where the two disagreed, a
+/// text could hide its depth.
 std::optional<std::size_t> tooDeep(std::string_view text)
 {
     int depth = 0;
     for (std::size_t position = text.find('<'); position < text.size(); position = text.find('<', position)) {
         const std::string_view rest = text.substr(position);
         if (rest.substr(0, 4) == "<!--") {
-            position = behind(text, "-->", position);
+            position = behind(text, "-->", position + 4);
         } else if (rest.substr(0, 9) == "<![CDATA[") {
-            position = behind(text, "]]>", position);
-        } else if (rest.substr(0, 2) == "</") {
-            depth = std::max(depth - 1, 0);
-            position = behind(text, ">", position);
-        } else {
-            const std::size_t end = endOfTag(text, position);
-            const bool isOpen =
-                rest.substr(0, 2) != "<?" && rest.substr(0, 2) != "<!" && text[end - 1] == '>' && text[end - 2] != '/';
-            if (isOpen && ++depth > maxDepth)
+            position = behind(text, "]]>", position + 9);
+        } else if (rest.size() > 1 && startsName(rest[1])) {
+            const std::size_t end = behindTag(text, position);
+            if (text[end - 1] == '>' && text[end - 2] != '/' && ++depth > maxDepth)
                 return position;
+            position = end;
+        } else {
+            const std::size_t end = behind(text, ">", position);
+            if (rest.substr(0, 2) == "<?" && !isPlainInstruction(text.substr(position, end - position)))
+                return position;
+            if (rest.substr(0, 2) == "</")
+                depth = std::max(depth - 1, 0);
             position = end;
         }
     }
@@ -72,7 +89,8 @@ std::optional<XmlFault> parseXml(TiXmlDocument& document, const std::string& tex
         return XmlFault{"document is too large"};
     if (const auto position = tooDeep(text)) {
         const auto tag = text.begin() + static_cast<std::ptrdiff_t>(*position);
-        return XmlFault{"document is nested too deeply", static_cast<int>(std::count(text.begin(), tag, '\n')) + 1};
+        return XmlFault{"document is nested too deeply or malformed",
+                        static_cast<int>(std::count(text.begin(), tag, '\n')) + 1};
     }
     document.Parse(text.c_str());
     if (document.Error())

@@ -121,9 +121,11 @@ template <class T>
 void matrix<T>::map(int rows, int cols, const ExternalBuffer& buffer)
 {
     release();
-    const std::uint64_t stride = buffer.rowPadding + static_cast<std::uint64_t>(std::max(cols, 0)) * sizeof(T);
+    constexpr std::uint64_t maxStride = std::numeric_limits<int>::max();
+    const std::uint64_t stride = std::min<std::uint64_t>(buffer.rowPadding, maxStride) +
+                                 static_cast<std::uint64_t>(std::max(cols, 0)) * sizeof(T);
     const std::uint64_t needed = stride * static_cast<std::uint64_t>(std::max(rows, 0));
-    if (needed > buffer.size || stride > static_cast<std::uint64_t>(std::numeric_limits<int>::max()))
+    if (needed > buffer.size || stride > maxStride)
         throw ErrorValue("Tobrik::matrix<T>::map : failed, since buffer is to small (imgsize=%zd,bufsize=%zd)", needed,
                          buffer.size);
     if (rows < 1 || cols < 1)

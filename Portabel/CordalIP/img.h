@@ -28,8 +28,8 @@ public:
     int rows() const { return m_planes.empty() ? 0 : m_planes.front().rows(); }
     int planeCount() const { return static_cast<int>(m_planes.size()); }
     bool isEmpty() const { return m_planes.empty(); }
-    const Alignment& alignment() const { return m_alignment; }
-    const AOI& aoi() const { return m_aoi; }
+    Alignment alignment() const { return m_alignment; }
+    AOI aoi() const { return m_aoi; }
     /// "[planes][columns][rows]".
     std::string sizeText() const;
 

@@ -1,4 +1,4 @@
-#include "api/DownscaleModeRules.h"
+#include "api/DownscaleModes.h"
 #include "api/PublicError.h"
 #include "api/SettingsFields.h"
 

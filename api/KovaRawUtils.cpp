@@ -1,6 +1,6 @@
 #include "KovaRaw/KovaRawUtils.h"
 
-#include "api/DownscaleModeRules.h"
+#include "api/DownscaleModes.h"
 
 #include <cstddef>
 

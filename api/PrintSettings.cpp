@@ -1,5 +1,5 @@
 #include "KovaRaw/KovaRawUtils.h"
-#include "api/DownscaleModeRules.h"
+#include "api/DownscaleModes.h"
 #include "api/SettingsFields.h"
 #include "foundation/Text.h"
 

@@ -1,6 +1,6 @@
 #include "api/SettingsValidation.h"
 
-#include "api/DownscaleModeRules.h"
+#include "api/DownscaleModes.h"
 #include "api/PublicError.h"
 #include "api/SettingsFields.h"
 

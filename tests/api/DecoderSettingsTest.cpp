@@ -1,5 +1,5 @@
 #include "KovaRaw/KovaRaw.h"
-#include "api/DownscaleModeRules.h"
+#include "api/DownscaleModes.h"
 
 #include <gtest/gtest.h>
 

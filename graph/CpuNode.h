@@ -6,6 +6,13 @@
 namespace Kova
 {
 
+struct Capabilities
+{
+    bool canBeDisabled = true;
+    bool supportsThreading = true;
+    bool supportsProxyMode = false;
+};
+
 /// The CPU node of a type: Operation is a BasicImageOperation with a `static const ParameterTable<Operation>&
 /// parameters()`. All image nodes take messages and process frames as this one does.
 template <class Operation>
@@ -15,8 +22,9 @@ public:
     using Sample = typename Operation::Sample;
 
     CpuNode(ElementIdHashedString id, const Tobrik::Alignment& alignment, const Memory::MemAllocator& allocator,
-            bool canBeDisabled, Operation operation = {})
-        : NodeImgProcMonadic(std::move(id), alignment, allocator, canBeDisabled), m_operation(std::move(operation))
+            Capabilities capabilities = {}, Operation operation = {})
+        : NodeImgProcMonadic(std::move(id), alignment, allocator, capabilities.canBeDisabled),
+          m_supportsThreading(capabilities.supportsThreading), m_operation(std::move(operation))
     {
         inPort.setDataAccessPolicy(m_operation.accessPolicy());
         if constexpr (!isPlainImage)
@@ -45,6 +53,12 @@ public:
                 processFrame(info);
             },
             "Processing failed in node %s", getId().toString());
+    }
+
+    /// Types that don't support threading work on the calling thread, whatever thread count they are sent.
+    void setThreadPool(ThreadPool* pool) override
+    {
+        NodeImgProcMonadic::setThreadPool(m_supportsThreading ? pool : nullptr);
     }
 
     // A disabled node hands on its 16-bit input, so a type with another kind of output changes its port.
@@ -146,6 +160,7 @@ private:
         port.dirty = false;
     }
 
+    const bool m_supportsThreading;
     Operation m_operation;
     std::unique_ptr<NodePortOutImage<Sample>> m_result;
     bool m_ownsOutput = false;

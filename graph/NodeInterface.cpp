@@ -37,4 +37,14 @@ boost::any NodePluginInterface::getPluginValue(const std::string& name) const
     return found == m_values.end() ? boost::any() : found->second;
 }
 
+ErrorValue NodePluginInterface::setPluginValue(const std::string& name, boost::any value)
+{
+    return asResult([&] {
+        if (m_valueAction)
+            m_valueAction(name, value);
+        else
+            m_values[name].swap(value);
+    });
+}
+
 }

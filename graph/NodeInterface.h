@@ -54,13 +54,6 @@ struct NodeInterface
     std::vector<std::string> modes;
 };
 
-struct Capabilities
-{
-    bool canBeDisabled = true;
-    bool supportsThreading = true;
-    bool supportsProxyMode = false;
-};
-
 /// The type whose CPU node is a CpuNode<Operation>. Further arguments construct the operation, for operations that
 /// serve several types.
 template <class Operation, class... Arguments>
@@ -75,7 +68,7 @@ NodeInterface imageNodeType(std::string typeName, NodeInterface::Version version
     type.supportsThreading = capabilities.supportsThreading;
     type.supportsProxyMode = capabilities.supportsProxyMode;
     type.createCpuNode = [capabilities, arguments...](const NodeArguments& node) {
-        return std::make_unique<CpuNode<Operation>>(node.id, node.alignment, node.allocator, capabilities.canBeDisabled,
+        return std::make_unique<CpuNode<Operation>>(node.id, node.alignment, node.allocator, capabilities,
                                                     Operation(arguments...));
     };
     return type;
@@ -97,13 +90,17 @@ public:
 
     /// Named values of the plug-in as a whole; empty where never set.
     boost::any getPluginValue(const std::string& name) const;
-    void setPluginValue(const std::string& name, boost::any value) { m_values[name].swap(value); }
+    ErrorValue setPluginValue(const std::string& name, boost::any value);
+    /// For a plug-in that acts on its values instead of keeping them. What the action throws is the result.
+    using ValueAction = std::function<void(const std::string& name, const boost::any& value)>;
+    void setValueAction(ValueAction action) { m_valueAction = std::move(action); }
 
 private:
     std::string m_name;
     int m_featureLevel;
     std::map<std::string, NodeInterface> m_types;
     std::map<std::string, boost::any> m_values;
+    ValueAction m_valueAction;
 };
 
 }

@@ -39,8 +39,8 @@ class Parameter
 public:
     using Text = std::optional<std::string>;
 
-    /// `access` is either a function that returns a reference to a field (int, double, bool or text), or a setter that
-    /// takes the text or the `boost::any` of the message and answers whether anything changed.
+    /// `access` is either a field (int, double, bool or text; a member pointer or a function that returns a reference),
+    /// or a setter that takes the text or the `boost::any` of the message and answers whether anything changed.
     template <class Access>
     Parameter(std::string key, std::string message, Access access, Text defaultText = {})
     {
@@ -51,7 +51,7 @@ public:
             using Field = std::decay_t<std::invoke_result_t<Access, Owner&>>;
             m_definition.type = typeOf<Field>();
             m_receive = [access](Owner& owner, const boost::any& value) {
-                return assign(access(owner), boost::any_cast<const Field&>(value));
+                return assign(std::invoke(access, owner), boost::any_cast<const Field&>(value));
             };
         } else if constexpr (std::is_invocable_r_v<bool, Access, Owner&, const boost::any&>) {
             m_definition.type = ValueType::Custom;
@@ -59,10 +59,16 @@ public:
         } else {
             m_definition.type = ValueType::String;
             m_receive = [access](Owner& owner, const boost::any& value) {
-                return access(owner, boost::any_cast<const std::string&>(value));
+                return std::invoke(access, owner, boost::any_cast<const std::string&>(value));
             };
         }
     }
+
+    /// Key and message have one name.
+    template <class Access>
+    Parameter(const std::string& name, Access access, Text defaultText = {})
+        : Parameter(name, name, std::move(access), std::move(defaultText))
+    {}
 
     /// A text that chooses the number of an int or enum field.
     template <class Access>
@@ -78,7 +84,7 @@ public:
         m_receive = [access, choices](Owner& owner, const boost::any& value) {
             using Field = std::decay_t<std::invoke_result_t<Access, Owner&>>;
             const int number = choices.numberFor(boost::any_cast<const std::string&>(value));
-            return assign(access(owner), static_cast<Field>(number));
+            return assign(std::invoke(access, owner), static_cast<Field>(number));
         };
     }
 
@@ -169,6 +175,15 @@ public:
     ParameterTable&& with(const std::vector<Parameter<Owner>>& rows) &&
     {
         m_rows.insert(m_rows.end(), rows.begin(), rows.end());
+        return std::move(*this);
+    }
+
+    /// Every change also marks this.
+    template <class Holder>
+    ParameterTable&& marking(bool Holder::*stale) &&
+    {
+        for (Parameter<Owner>& row : m_rows)
+            row.marks(stale);
         return std::move(*this);
     }
 

@@ -1,7 +1,5 @@
 #include "nodes/color/Aces.h"
 
-#include "nodes/color/MatrixParameters.h"
-
 namespace Kova
 {
 
@@ -9,12 +7,12 @@ const ParameterTable<Aces>& Aces::parameters()
 {
     static const ParameterTable<Aces> table =
         ParameterTable<Aces>{
-            {"setIso", "setIso", [](Aces& a) -> int& { return a.m_iso; }, "400"},
-            {"setNominalSpeed", "setNominalSpeed", [](Aces& a) -> int& { return a.m_nominalSpeed; }, "400"},
-            {"setBlackSignal", "setBlackSignal", [](Aces& a) -> int& { return a.m_blackSignal; }, "256"},
-            {"setAlphaScale", "setAlphaScale", [](Aces& a) -> double& { return a.m_alphaScale; }, "1.0"},
+            {"setIso", &Aces::m_iso, "400"},
+            {"setNominalSpeed", &Aces::m_nominalSpeed, "400"},
+            {"setBlackSignal", &Aces::m_blackSignal, "256"},
+            {"setAlphaScale", &Aces::m_alphaScale, "1.0"},
         }
-            .with(matrixParameters<Aces>([](Aces & a) -> auto& { return a.m_matrix; }));
+            .with(matrixParameters(&Aces::m_matrix));
     return table;
 }
 

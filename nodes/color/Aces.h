@@ -1,7 +1,7 @@
 #pragma once
 
 #include "graph/ImageOperation.h"
-#include "graph/ParameterTable.h"
+#include "nodes/color/MatrixParameters.h"
 
 namespace Kova
 {
@@ -17,7 +17,7 @@ public:
     void row(ConstRows in, PlaneRows<half> out, int width, int y) const override;
 
 private:
-    std::array<std::array<double, 3>, 3> m_matrix{{{1.0, 0.0, 0.0}, {0.0, 1.0, 0.0}, {0.0, 0.0, 1.0}}};
+    ColorMatrix3 m_matrix = identityMatrix;
     int m_iso = 400;
     int m_nominalSpeed = 400;
     int m_blackSignal = 256;

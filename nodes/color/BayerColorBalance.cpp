@@ -2,9 +2,9 @@
 
 #include "foundation/TargetClones.h"
 
-#include <cctype>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 namespace Kova
 {
@@ -69,32 +69,28 @@ const ParameterTable<BayerColorBalance>& BayerColorBalance::parameters()
 {
     using Self = BayerColorBalance;
     static const ParameterTable<Self> table{
-        Parameter<Self>(
-            "red", "setColorBalanceRed", [](Self& s) -> double& { return s.m_red; }, "1.0")
-            .marks(&Self::m_gainsAreStale),
-        Parameter<Self>(
-            "green", "setColorBalanceGreen", [](Self& s) -> double& { return s.m_green; }, "1.0")
-            .marks(&Self::m_gainsAreStale),
-        Parameter<Self>(
-            "blue", "setColorBalanceBlue", [](Self& s) -> double& { return s.m_blue; }, "1.0")
-            .marks(&Self::m_gainsAreStale),
-        {"setImageDataOffsetValue", "setImageDataOffsetValue", [](Self& s) -> int& { return s.m_blackLevel; }, "0"},
-        Parameter<Self>(
-            "bayerPattern", "bayerPattern",
-            [](Self& s, std::string pattern) {
-                std::transform(pattern.begin(), pattern.end(), pattern.begin(),
-                               [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; });
-                return std::exchange(s.m_pattern, pattern) != pattern;
-            },
-            "GRBG")
+        Parameter<Self>("red", "setColorBalanceRed", &Self::m_red, "1.0").marks(&Self::m_gainsAreStale),
+        Parameter<Self>("green", "setColorBalanceGreen", &Self::m_green, "1.0").marks(&Self::m_gainsAreStale),
+        Parameter<Self>("blue", "setColorBalanceBlue", &Self::m_blue, "1.0").marks(&Self::m_gainsAreStale),
+        {"setImageDataOffsetValue", &Self::m_blackLevel, "0"},
+        Parameter<Self>("bayerPattern", &Self::setPattern, "GRBG")
             .allowed({"GRBG", "GBRG", "RGGB", "BGGR"})
             .marks(&Self::m_gainsAreStale),
-        {"bitDepth", "bitDepth", [](Self& s) -> int& { return s.m_bitDepth; }, "16"},
-        {"outputColorChannels", "outputColorChannels", [](Self& s) -> int& { return s.m_outputChannels; },
+        {"bitDepth", &Self::m_bitDepth, "16"},
+        {"outputColorChannels", "outputColorChannels", &Self::m_outputChannels,
          Choices{{{"AsInput", 0}, {"Monochrome", 1}, {"Color", 3}}, "invalid output channel setting '%s"}, "AsInput"},
-        {"overscan", "overscan", [](Self& s) -> int& { return s.m_overscan; }, "0"},
+        {"overscan", &Self::m_overscan, "0"},
     };
     return table;
+}
+
+bool BayerColorBalance::setPattern(const std::string& text)
+{
+    std::string pattern = text;
+    for (char& letter : pattern)
+        if (letter >= 'a' && letter <= 'z')
+            letter = static_cast<char>(letter - 'a' + 'A');
+    return std::exchange(m_pattern, pattern) != pattern;
 }
 
 void BayerColorBalance::deriveCellGains()

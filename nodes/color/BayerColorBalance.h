@@ -17,6 +17,7 @@ public:
     void compute(const Image& input, Image& output, Frame& frame) const override;
 
 private:
+    bool setPattern(const std::string& text);
     void deriveCellGains();
 
     double m_red = 1.0;

@@ -5,8 +5,12 @@
 namespace KovaRawMeta
 {
 
-/// What an integer field of the header holds while nobody has set it.
+/// What the fields of the header hold while nobody has set them.
 constexpr std::uint32_t unsetField = 0xFFFFFFFF;
+constexpr std::uint16_t unsetShortField = 0xFFFF;
+
+/// The bit of SensorFlags that says so.
+constexpr std::uint16_t monochromeSensor = 0x10;
 
 enum ImageDataType : std::uint32_t
 {
@@ -87,7 +91,7 @@ struct CameraInfo
     char CreatorName[114]; ///< texts end at their first zero or with their field
     std::uint16_t SensorFlags;
     std::uint16_t Unused784[60];
-    std::uint16_t NdFilter; ///< 0: none, 1: in use, 0xFFFF: unset
+    std::uint16_t NdFilter; ///< 0: none, 1: in use
     std::uint16_t Unused906[183];
     char ShortTextA[8];
     char ShortTextB[8];

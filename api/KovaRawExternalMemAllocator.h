@@ -1,0 +1,24 @@
+#pragma once
+
+#include "KovaRaw/KovaRawMemoryAllocator.h"
+#include "foundation/MemAllocator.h"
+
+namespace KovaRawPrivate
+{
+
+/// The host's callbacks as an allocator of the engine; without them it is the block pool.
+class KovaRawExternalMemAllocator : public Kova::Memory::MemAllocator
+{
+public:
+    KovaRaw::ErrorValue set(const KovaRaw::KovaRawMemoryAllocator& callbacks);
+
+    Kova::ErrorValue allocate(void*& memory, std::size_t size) override;
+    Kova::ErrorValue deallocate(void*& memory, std::size_t size) override;
+    std::unique_ptr<MemAllocator> clone() const override;
+    const char* name() const override { return "KovaRawSdk::ExternalMemAllocator"; }
+
+private:
+    KovaRaw::KovaRawMemoryAllocator m_callbacks;
+};
+
+}

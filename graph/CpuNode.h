@@ -66,7 +66,7 @@ public:
     {
         return m_result && !isDisabled() && name == m_result->name() ? *m_result : NodeImgProcMonadic::getOutPort(name);
     }
-    std::vector<InternalEdge> getInternalEdges() const override { return {{inPort.getId(), outPort.getId()}}; }
+    std::vector<NodePortOut*> getOutPorts() override { return {&getOutPort(outPort.name())}; }
     void markOutputsDirty() override
     {
         NodeImgProcMonadic::markOutputsDirty();

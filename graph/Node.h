@@ -33,7 +33,11 @@ class Node : public ErrorObject
 {
 public:
     /// The data of the out port depends on that of the in port.
-    using InternalEdge = std::pair<ElementIdHashedString, ElementIdHashedString>;
+    struct InternalEdge
+    {
+        NodePortIn* in;
+        NodePortOut* out;
+    };
 
     explicit Node(ElementIdHashedString id);
 
@@ -41,7 +45,8 @@ public:
     virtual NodeKind getNodeKind() const { return NodeKind::Processing; }
     virtual bool usesGpu() const { return false; }
 
-    virtual std::vector<InternalEdge> getInternalEdges() const = 0;
+    virtual std::vector<InternalEdge> getInternalEdges() = 0;
+    virtual std::vector<NodePortOut*> getOutPorts() = 0;
     /// These throw where there is no port of that name.
     virtual NodePortIn& getInPort(const std::string& name) = 0;
     virtual NodePortOut& getOutPort(const std::string& name) = 0;
@@ -57,7 +62,7 @@ public:
     /// Until there is a pool, the node's work runs on the calling thread.
     virtual void setThreadPool(ThreadPool* pool) { m_parallel.setThreadPool(pool); }
     virtual void setComChannel(NodeComChannel* channel) { m_channel = channel; }
-    int getMaxCpuThreads() const { return m_maxCpuThreads; }
+    virtual int getMaxCpuThreads() const { return m_maxCpuThreads; }
 
     /// Publishes values; does nothing where nobody listens.
     void publish(std::vector<NodeMessage> values) const;

@@ -27,13 +27,21 @@ NodePortInImg& NodeImgProcKadic::addInPort(std::string name)
     return *m_inPorts.back();
 }
 
-std::vector<Node::InternalEdge> NodeImgProcKadic::getInternalEdges() const
+std::vector<Node::InternalEdge> NodeImgProcKadic::getInternalEdges()
 {
     std::vector<InternalEdge> edges;
     for (const auto& in : m_inPorts)
-        for (const auto& out : m_outPorts)
-            edges.emplace_back(in->getId(), out->getId());
+        for (NodePortOut* out : getOutPorts())
+            edges.push_back({in.get(), out});
     return edges;
+}
+
+std::vector<NodePortOut*> NodeImgProcKadic::getOutPorts()
+{
+    std::vector<NodePortOut*> ports;
+    for (const auto& port : m_outPorts)
+        ports.push_back(port.get());
+    return ports;
 }
 
 NodePortIn& NodeImgProcKadic::getInPort(const std::string& name)

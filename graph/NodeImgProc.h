@@ -15,7 +15,8 @@ public:
                      const Memory::MemAllocator& allocator);
 
     /// Every out port depends on every in port.
-    std::vector<InternalEdge> getInternalEdges() const override;
+    std::vector<InternalEdge> getInternalEdges() override;
+    std::vector<NodePortOut*> getOutPorts() override;
     NodePortIn& getInPort(const std::string& name) override;
     NodePortOut& getOutPort(const std::string& name) override;
     void markOutputsDirty() override;

@@ -3,6 +3,14 @@
 namespace Kova
 {
 
+const NodeMessageDefinition* NodeInterface::findParameter(const std::string& key) const
+{
+    for (const NodeMessageDefinition& parameter : parameters)
+        if (parameter.key == key)
+            return &parameter;
+    return nullptr;
+}
+
 NodePluginInterface::NodePluginInterface(std::string name, int featureLevel, std::vector<NodeInterface> types)
     : m_name(std::move(name)), m_featureLevel(featureLevel)
 {

@@ -52,6 +52,9 @@ struct NodeInterface
     std::vector<std::string> outPorts{"out"};
     std::vector<std::string> labels;
     std::vector<std::string> modes;
+
+    /// Null where there is no parameter of that key.
+    const NodeMessageDefinition* findParameter(const std::string& key) const;
 };
 
 /// The type whose CPU node is a CpuNode<Operation>. Further arguments construct the operation, for operations that

@@ -60,7 +60,6 @@ Image& NodePortInImg::getImage()
 {
     if (!getConnection())
         throw ErrorValue("Node port %s is not connected", name());
-    newData = false;
     return static_cast<NodePortOutImg*>(getConnection())->image;
 }
 

@@ -60,7 +60,6 @@ public:
     DataAccessPolicy checkDataAccessPolicy() const;
     void setDataAccessPolicy(DataAccessPolicy policy) { m_policy = policy; }
 
-    bool newData = false;      ///< the connected port got new data in this run
     bool copyRequired = false; ///< others read the same memory: results go into a new image
 
 private:
@@ -84,7 +83,8 @@ public:
     /// Lets go of the data; the memory lives on as long as somebody holds a view of it.
     virtual bool freeData() = 0;
 
-    bool dirty = true; ///< the data is stale
+    bool dirty = true;           ///< the data is stale
+    bool isRenderTarget = false; ///< read from outside of the graph too
 
 private:
     DataType m_dataType;
@@ -130,7 +130,7 @@ class NodePortInImg : public NodePortIn
 {
 public:
     NodePortInImg(Node& owner, std::string name) : NodePortIn(owner, std::move(name), DataType::Image16) {}
-    /// The connected port's image; clears `newData`. Throws while not connected.
+    /// The connected port's image. Throws while not connected.
     Image& getImage();
 };
 

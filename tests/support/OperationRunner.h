@@ -44,7 +44,8 @@ private:
     {
     public:
         using Node::Node;
-        std::vector<InternalEdge> getInternalEdges() const override { return {}; }
+        std::vector<InternalEdge> getInternalEdges() override { return {}; }
+        std::vector<NodePortOut*> getOutPorts() override { return {}; }
         NodePortIn& getInPort(const std::string&) override { throw ErrorValue("no port"); }
         NodePortOut& getOutPort(const std::string&) override { throw ErrorValue("no port"); }
         void markOutputsDirty() override {}

@@ -1,0 +1,169 @@
+#include "graph/GraphDescriptionReader.h"
+
+#include "foundation/Xml.h"
+
+#include <algorithm>
+
+namespace Kova
+{
+namespace
+{
+
+std::string attributeOr(const TiXmlElement& element, const char* name, const char* otherwise)
+{
+    return xmlAttribute(element, name).value_or(otherwise);
+}
+
+/// The type of a value that is given without one. Signs and exponents make a text.
+std::string inferTypeName(const std::string& value)
+{
+    if (value == "true" || value == "false")
+        return "bool";
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    const auto digits = std::count_if(value.begin(), value.end(), isDigit);
+    const auto points = std::count(value.begin(), value.end(), '.');
+    if (value.empty() || static_cast<std::size_t>(digits + points) != value.size() || points > 1)
+        return "string";
+    return points == 1 ? "double" : "int";
+}
+
+std::optional<ValueType> typeNamed(const std::string& name)
+{
+    for (const ValueType type :
+         {ValueType::Int, ValueType::Double, ValueType::Bool, ValueType::String, ValueType::LuMaLu})
+        if (name == valueTypeName(type))
+            return type;
+    return std::nullopt;
+}
+
+std::optional<NodeInterface::Version> parseVersion(const std::string& text)
+{
+    NodeInterface::Version version{};
+    std::size_t start = 0;
+    for (int& number : version) {
+        const std::size_t end = std::min(text.find('.', start), text.size());
+        const auto parsed = parseInteger(text.substr(std::min(start, end), end - std::min(start, end)));
+        if (!parsed)
+            return std::nullopt;
+        number = static_cast<int>(*parsed);
+        start = end + 1;
+    }
+    return version;
+}
+
+}
+
+std::vector<std::string> GraphDescriptionReader::read(const TiXmlElement& ipgraph)
+{
+    m_processor.clear();
+    const TiXmlElement* first = ipgraph.FirstChildElement("node");
+    for (const TiXmlElement* element = first; element; element = element->NextSiblingElement("node"))
+        createNode(*element);
+    for (const TiXmlElement* element = first; element; element = element->NextSiblingElement()) {
+        if (const auto node = m_nodes.find(element); node != m_nodes.end())
+            readNode(*element, node->second);
+        else if (element->ValueStr() != "node")
+            report("Expected <node>, <lut>, <lumalu> or <colormap> element, found <%s> at line %d", element->ValueStr(),
+                   element->Row());
+    }
+    connectNodes();
+    return std::move(m_problems);
+}
+
+void GraphDescriptionReader::createNode(const TiXmlElement& element)
+{
+    const auto name = xmlAttribute(element, "id");
+    const auto type = xmlAttribute(element, "type");
+    if (!name)
+        return report("Found node with no id attribute at line %d", element.Row());
+    if (!type)
+        return report("Node '%s' has no type attribute at line %d", *name, element.Row());
+    const ErrorValue result = asResult([&] { m_processor.addNode(*type, *name); });
+    if (result.isError())
+        return report("%s at line %d", result.message(), element.Row());
+    m_nodes.emplace(&element, ElementIdHashedString(*type, *name));
+}
+
+void GraphDescriptionReader::readNode(const TiXmlElement& element, const ElementIdHashedString& node)
+{
+    for (const TiXmlElement* child = element.FirstChildElement(); child; child = child->NextSiblingElement()) {
+        if (child->ValueStr() == "param")
+            readParameter(*child, node);
+        else if (child->ValueStr() == "connection")
+            readConnection(*child, node);
+        else
+            report("Node '%s' contains unknown element '%s' at line %d", node.second(), child->ValueStr(),
+                   child->Row());
+    }
+}
+
+void GraphDescriptionReader::readParameter(const TiXmlElement& element, const ElementIdHashedString& node)
+{
+    const std::string name = requireAttribute(element, "name");
+    const std::string text = requireAttribute(element, "value");
+    const std::string typeName = attributeOr(element, "type", inferTypeName(text).c_str());
+    const auto type = typeNamed(typeName);
+    if (!type)
+        return report("Unknown type '%s' for parameter '%s' of node '%s'", typeName, name, node.toString());
+
+    const NodeInterface& nodeType = *m_services.nodeFactory.getNodeTypeInfo(node.first());
+    const NodeMessageDefinition* parameter = nodeType.findParameter(name);
+    if (!parameter)
+        return;
+    if (*type != parameter->type) {
+        const std::string versionText = attributeOr(*element.Parent()->ToElement(), "version", "");
+        const auto version = parseVersion(versionText);
+        if (version && nodeType.version < *version) {
+            const auto& [major, minor, patch, build] = nodeType.version;
+            return report("Plugin for node type '%s' is outdated. The XML has been created from version %s, your "
+                          "plugin reports version %d.%d.%d.%d. Please update the plugin. (Found at line %d)",
+                          node.first(), versionText, major, minor, patch, build, element.Row());
+        }
+        const char* expected = valueTypeName(parameter->type);
+        if (!version || nodeType.version == *version)
+            return report("Wrong type of parameter '%s' of node '%s': Expected %s, found %s.\nPlease use "
+                          "<param name=\"%s\" value=\"...\" type=\"%s\"> in the XML file.",
+                          name, node.first(), expected, typeName, name, expected);
+    }
+    // What a template leaves to be filled in.
+    if (text.empty() && !parameter->defaultText)
+        return;
+    boost::any value = valueFromText(parameter->type, text);
+    if (!value.empty())
+        m_services.parameterStore.set(node, {name, std::move(value)});
+}
+
+void GraphDescriptionReader::readConnection(const TiXmlElement& element, const ElementIdHashedString& node)
+{
+    const auto parent = xmlAttribute(element, "parent");
+    if (!parent)
+        return report("Node '%s' has a <connection> element without parent attribute at line %d", node.second(),
+                      element.Row());
+    m_connections.push_back(
+        {*parent, attributeOr(element, "outport", "out"), node.second(), attributeOr(element, "inport", "in")});
+}
+
+void GraphDescriptionReader::connectNodes()
+{
+    for (const ProcessorMetaGraph::Connection& connection : m_connections) {
+        const ErrorValue result = asResult([&] {
+            if (!m_processor.findNode(connection.parent))
+                throw ErrorValue("buildGraph: Node %s has connection to non-exisiting node %s (%s).",
+                                 m_processor.findNode(connection.node)->objectName(),
+                                 ElementIdHashedString("", connection.parent).toString(), connection.parent);
+            m_processor.addConnection(connection);
+        });
+        if (result.isError())
+            report("Error building graph\n  - %s", result.message());
+    }
+}
+
+std::string GraphDescriptionReader::requireAttribute(const TiXmlElement& element, const char* name)
+{
+    if (const auto value = xmlAttribute(element, name))
+        return *value;
+    report("Missing attribute '%s' at line %d", name, element.Row());
+    return {};
+}
+
+}

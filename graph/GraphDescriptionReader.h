@@ -1,0 +1,46 @@
+#pragma once
+
+#include "graph/ProcessorMetaGraph.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include <tinyxml.h>
+
+namespace Kova
+{
+
+/// Builds a graph from its description, an element "ipgraph". What can't be read is left out and reported.
+class GraphDescriptionReader
+{
+public:
+    GraphDescriptionReader(ProcessorMetaGraph& processor, const ProcessorMetaGraph::Services& services)
+        : m_processor(processor), m_services(services)
+    {}
+
+    /// Replaces the processor's graph. The answer holds a text for each problem.
+    std::vector<std::string> read(const TiXmlElement& ipgraph);
+
+private:
+    void createNode(const TiXmlElement& element);
+    void readNode(const TiXmlElement& element, const ElementIdHashedString& node);
+    void readParameter(const TiXmlElement& element, const ElementIdHashedString& node);
+    void readConnection(const TiXmlElement& element, const ElementIdHashedString& node);
+    void connectNodes();
+
+    std::string requireAttribute(const TiXmlElement& element, const char* name);
+    template <class... Arguments>
+    void report(const char* format, const Arguments&... arguments)
+    {
+        m_problems.push_back(formatString(format, arguments...));
+    }
+
+    ProcessorMetaGraph& m_processor;
+    const ProcessorMetaGraph::Services& m_services;
+    std::map<const TiXmlElement*, ElementIdHashedString> m_nodes;
+    std::vector<ProcessorMetaGraph::Connection> m_connections;
+    std::vector<std::string> m_problems;
+};
+
+}

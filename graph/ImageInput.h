@@ -1,0 +1,35 @@
+#pragma once
+
+#include "graph/NodeImgProcRoot.h"
+#include "graph/NodeInterface.h"
+#include "graph/ParameterTable.h"
+
+namespace Kova
+{
+
+/// Brings an image from the caller's memory into the graph, without a copy. Later nodes may write into that memory: the
+/// caller leaves it alone until the frame is done, and fills it anew before the next one.
+class ImageInputCpuNode : public NodeImgProcRoot
+{
+public:
+    using NodeImgProcRoot::NodeImgProcRoot;
+
+    static const ParameterTable<ImageInputCpuNode>& parameters();
+
+    MessageResult receiveMsg(const NodeMessage& message) override;
+    void process(NodePortOut& port, const FrameInfo& frame) override;
+
+private:
+    std::uint16_t* m_samples = nullptr;
+    int m_width = 0;
+    int m_height = 0;
+    int m_colorPlanes = 1; ///< one behind the other in memory
+};
+
+class ImageInputPlugin : public NodePluginInterface
+{
+public:
+    ImageInputPlugin();
+};
+
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "graph/MetaNode.h"
+#include "graph/PluginManager.h"
+
+#include <map>
+#include <memory>
+#include <string>
+
+namespace Kova
+{
+
+/// Creates nodes by the name of their type.
+class NodeFactory : public ErrorObject
+{
+public:
+    explicit NodeFactory(const PluginManager& plugins) : ErrorObject("NodeFactory"), m_plugins(&plugins) {}
+
+    /// Nodes that support threading work on this pool.
+    void setWorkerPool(ThreadPool* pool) { m_workerPool = pool; }
+    /// Whether nodes get their GPU implementations too.
+    void setGpuEnabled(bool enabled) { m_gpuEnabled = enabled; }
+
+    /// The node with all implementations of its type. Throws where there is none.
+    std::unique_ptr<MetaNode> createNode(const NodeArguments& arguments) const;
+    /// The type, its parameters followed by those that the engine adds by its capabilities. Null for unknown types.
+    const NodeInterface* getNodeTypeInfo(const std::string& typeName);
+
+private:
+    const PluginManager* m_plugins;
+    ThreadPool* m_workerPool = nullptr;
+    bool m_gpuEnabled = true;
+    std::map<std::string, NodeInterface> m_typeInfos;
+};
+
+}

@@ -1,0 +1,30 @@
+#include "graph/NodeImgProcRoot.h"
+
+namespace Kova
+{
+
+NodeImgProcRoot::NodeImgProcRoot(ElementIdHashedString id, const Tobrik::Alignment& alignment,
+                                 const Memory::MemAllocator& allocator)
+    : NodeImgProcKadic(std::move(id), alignment, allocator), outPort(addOutPort<NodePortOutImg>("out"))
+{}
+
+NodePortIn& NodeImgProcRoot::getInPort(const std::string& /*name*/)
+{
+    throw ErrorValue("root nodes do not have input ports");
+}
+
+MessageResult NodeImgProcRoot::receiveMsg(const NodeMessage& message)
+{
+    if (message.name != "mode")
+        return NodeImgProcKadic::receiveMsg(message);
+    return handleMessage(getId().toString(), message,
+                         [&] { return parseInputMode(boost::any_cast<const std::string&>(message.value)); });
+}
+
+void NodeImgProcRoot::process(NodePortOut& port, const FrameInfo& frame)
+{
+    Node::process(port, frame);
+    outPort.getMetaData().clear();
+}
+
+}

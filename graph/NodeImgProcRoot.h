@@ -1,0 +1,27 @@
+#pragma once
+
+#include "graph/NodeImgProc.h"
+#include "io/sequence/RootNode.h"
+
+namespace Kova
+{
+
+/// Base of the nodes that bring images into the graph: no in port, one out port.
+class NodeImgProcRoot : public NodeImgProcKadic, public RootNode
+{
+public:
+    NodeImgProcRoot(ElementIdHashedString id, const Tobrik::Alignment& alignment,
+                    const Memory::MemAllocator& allocator);
+
+    NodeKind getNodeKind() const override { return NodeKind::Root; }
+    NodePortIn& getInPort(const std::string& name) override;
+    /// "mode" is the input mode.
+    MessageResult receiveMsg(const NodeMessage& message) override;
+    /// Begins a frame: its metadata starts empty.
+    void process(NodePortOut& port, const FrameInfo& frame) override;
+
+protected:
+    NodePortOutImg& outPort;
+};
+
+}

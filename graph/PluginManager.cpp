@@ -1,0 +1,96 @@
+#include "graph/PluginManager.h"
+
+#include <algorithm>
+
+#include <tinyxml.h>
+
+namespace Kova
+{
+namespace
+{
+
+constexpr int oldestFeatureLevel = 3;
+
+/// Plug-ins of older feature levels leave questions of the later ones unanswered.
+NodeInterface answersOf(NodeInterface type, int featureLevel)
+{
+    if (featureLevel < 5)
+        type.labels.clear();
+    if (featureLevel < 7)
+        for (NodeMessageDefinition& parameter : type.parameters)
+            parameter.allowedValues.clear();
+    if (featureLevel < 10)
+        type.modes.clear();
+    type.canBeDisabled &= featureLevel >= 6;
+    type.supportsThreading &= featureLevel >= 9;
+    type.supportsProxyMode &= featureLevel >= 11;
+    std::stable_sort(type.parameters.begin(), type.parameters.end(),
+                     [](const auto& a, const auto& b) { return a.key < b.key; });
+    return type;
+}
+
+std::string escaped(const std::string& text)
+{
+    TIXML_STRING result;
+    TiXmlBase::EncodeString(text, &result);
+    return result;
+}
+
+std::string joined(const std::vector<std::string>& names)
+{
+    std::string text;
+    for (const std::string& name : names)
+        text += (text.empty() ? "" : ", ") + name;
+    return text;
+}
+
+}
+
+ErrorValue PluginManager::registerStaticPlugin(const NodePluginInterface& plugin)
+{
+    const int featureLevel = plugin.getFeatureLevel();
+    if (featureLevel < oldestFeatureLevel)
+        return ErrorValue("Plugin has incompatible feature level %d. Required level is %d or higher", featureLevel,
+                          oldestFeatureLevel)
+            .addContext("Error loading static linked plugin.");
+    for (const std::string& name : plugin.getNodeTypes()) {
+        m_types.emplace(name, answersOf(*plugin.find(name), featureLevel));
+        logMessage("loadPlugins: %s", name);
+    }
+    return {};
+}
+
+const NodeInterface* PluginManager::find(const std::string& typeName) const
+{
+    const auto found = m_types.find(typeName);
+    return found == m_types.end() ? nullptr : &found->second;
+}
+
+std::string PluginManager::writeNodeXmlTemplate(const std::string& typeName) const
+{
+    const NodeInterface* type = find(typeName);
+    if (!type)
+        return {};
+    std::string text = formatString("<node id=\"\" type=\"%s\">\n", escaped(typeName));
+    for (const NodeMessageDefinition& parameter : type->parameters) {
+        if (!parameter.description.empty())
+            text += formatString("    <!-- %s -->\n", parameter.description);
+        if (parameter.flag != NodeMessageDefinition::hiddenFlag && parameter.type != ValueType::Custom)
+            text += formatString("    <param name=\"%s\" type=\"%s\" value=\"%s\" />\n", escaped(parameter.key),
+                                 valueTypeName(parameter.type), escaped(parameter.defaultText.value_or("")));
+    }
+    if (type->parameters.empty())
+        text += "    <!-- No <param> tags for this node. -->\n";
+    if (type->inPorts.empty()) {
+        text += formatString("    <!-- This root node has the following outports: %s -->\n", joined(type->outPorts));
+    } else {
+        text += formatString("    <!-- This node has the following inports: %s\n"
+                             "         This node has the following outports: %s -->\n",
+                             joined(type->inPorts), joined(type->outPorts));
+        for (const std::string& port : type->inPorts)
+            text += formatString("    <connection parent=\"\" outport=\"\" inport=\"%s\" />\n", escaped(port));
+    }
+    return text + "</node>\n";
+}
+
+}

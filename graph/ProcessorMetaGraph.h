@@ -1,0 +1,89 @@
+#pragma once
+
+#include "graph/Graph.h"
+#include "graph/NodeComChannel.h"
+#include "graph/NodeFactory.h"
+#include "graph/NodeParameterStore.h"
+#include "graph/RenderOutput.h"
+#include "io/sequence/ImageDefinition.h"
+#include "io/sequence/InputManager.h"
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace Kova
+{
+
+/// Owns the nodes of one graph and runs it frame by frame.
+class ProcessorMetaGraph : public ErrorObject
+{
+public:
+    struct Services
+    {
+        NodeFactory& nodeFactory;
+        NodeParameterStore& parameterStore;
+        InputManager& inputManager;
+        NodeComHub& comHub;
+        RenderOutputSignal& renderOutputSignal;
+    };
+    /// Nodes by name.
+    struct Connection
+    {
+        std::string parent;
+        std::string outPort = "out";
+        std::string node;
+        std::string inPort = "in";
+    };
+
+    /// Nodes take the memory for their images from a clone of the allocator.
+    ProcessorMetaGraph(const Services& services, const Memory::MemAllocator& allocator);
+    ~ProcessorMetaGraph() override;
+
+    // These change the graph, and throw where they can't.
+    void addNode(const std::string& typeName, const std::string& name);
+    void deleteNode(const std::string& name);
+    void addConnection(const Connection& connection);
+    void removeConnection(const Connection& connection);
+    void clear();
+    /// The ports that frames are computed for: "node" or "node.port".
+    void setRenderTargets(const std::vector<std::string>& targets);
+
+    /// Null where there is no such node.
+    Node* findNode(const ElementIdHashedString& id) const;
+    MetaNode* findNode(const std::string& name) const;
+    /// Runs a frame: sends changed parameters to the nodes, then computes the render targets.
+    ErrorValue process(const ImageDefinition& definition);
+
+    Graph& graph() { return m_graph; }
+
+private:
+    struct NodeRecord
+    {
+        const NodeInterface* type;
+        std::unique_ptr<MetaNode> node;
+    };
+    struct RenderTarget
+    {
+        Node* node;
+        std::string port;
+    };
+
+    void storeParameterDefaults(const ElementIdHashedString& id, const NodeInterface& type);
+    MetaNode& nodeNamed(const std::string& name, const char* errorFormat) const;
+    std::vector<Node*> getRootNodes();
+    void activateRootNodes();
+    void sendNodeMessages();
+    void runFrame(RenderOutputSet& outputs);
+    void logTimings(const GraphStatistics& statistics) const;
+
+    Services m_services;
+    std::unique_ptr<Memory::MemAllocator> m_allocator;
+    NodeComChannel m_comChannel;
+    std::map<ElementIdHashedString, NodeRecord> m_nodes;
+    std::vector<RenderTarget> m_renderTargets;
+    Graph m_graph;
+};
+
+}

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "foundation/MeState.h"
+#include "graph/NodeComHub.h"
+#include "graph/NodeFactory.h"
+#include "graph/NodeParameterStore.h"
+#include "graph/PluginManager.h"
+#include "graph/ProcessorMetaGraph.h"
+#include "graph/ThreadPool.h"
+#include "io/sequence/FileOutputManager.h"
+#include "io/sequence/InputManager.h"
+#include "io/sequence/PerformanceMonitor.h"
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+namespace Kova
+{
+
+/// The engine of one decoder: it owns everything that a graph needs, and runs the graph. Register plug-ins, call
+/// initGpu, load a description, set the render target; then write parameters into the store and call singleRun for each
+/// frame.
+class RenderManager : public ErrorObject
+{
+public:
+    RenderManager();
+
+    PluginManager& pluginManager() { return m_pluginManager; }
+    NodeParameterStore& parameterStore() { return m_parameterStore; }
+    ThreadPool& workerPool() { return m_workerPool; }
+    InputManager& inputManager() { return m_inputManager; }
+    FileOutputManager& fileOutputManager() { return m_fileOutputManager; }
+    /// Announces the outputs of each frame. Render targets are copied only while somebody listens.
+    RenderOutputSignal& renderOutputSignal() { return m_renderOutputSignal; }
+    /// An error that is stored here ends all rendering.
+    MeState& errorState() { return m_errorState; }
+
+    /// Whether the engine is to render on the GPU. Tell it before initGpu.
+    void setGpuEnabled(bool enabled);
+    /// Starts the engine, on the CPU too. Images take their memory from a clone of the allocator. Later calls change
+    /// nothing.
+    ErrorValue initGpu(const Memory::MemAllocator& allocator);
+    bool hasProcessor() const { return m_processor != nullptr; }
+
+    /// Nodes may write into their input again where nobody else reads it. That is how an engine starts.
+    void setProcessorFlagA();
+    /// From now on a parameter that a node doesn't know fails the frame.
+    void setProcessorFlagB();
+    /// From now on the images between the nodes are freed as soon as they have been read.
+    void setProcessorFlagC();
+
+    /// Replaces the graph by the one that the text describes; the render targets must be set anew.
+    ErrorValue setXmlData(const std::string& text);
+    /// Each a node's name, or name and out port with a point between them.
+    ErrorValue setRenderTarget(const std::vector<std::string>& targets);
+    /// Runs one frame and returns when it is done.
+    ErrorValue singleRun(const std::string& frameName);
+    /// Null where there is no such node.
+    Node* findNode(const ElementIdHashedString& id) const;
+
+private:
+    void loadDescription(const std::string& text);
+
+    MeState m_errorState;
+    PluginManager m_pluginManager;
+    NodeFactory m_nodeFactory{m_pluginManager};
+    NodeParameterStore m_parameterStore;
+    NodeComHub m_comHub;
+    PerformanceMonitor m_performanceMonitor;
+    InputManager m_inputManager{m_performanceMonitor};
+    FileOutputManager m_fileOutputManager;
+    ThreadPool m_workerPool;
+    RenderOutputSignal m_renderOutputSignal;
+    bool m_gpuEnabled = true;
+    ProcessorMetaGraph::Services m_services{m_nodeFactory, m_parameterStore, m_inputManager, m_comHub,
+                                            m_renderOutputSignal};
+    std::unique_ptr<ProcessorMetaGraph> m_processor;
+    /// What was wrong with the last description. The graph may lack parts then, so it does not run.
+    ErrorValue m_descriptionError;
+    mutable std::mutex m_running;
+};
+
+}

@@ -17,6 +17,23 @@ constexpr double firstVersionWithLookFiles = 4.0;
 
 }
 
+ColorEncoding encodingOf(ColorSpace space)
+{
+    switch (space) {
+    case KOVARAW_CS_NOLIC_CAMERA_NATIVE:
+    case KOVARAW_CS_NOLIC_FILM:
+    case KOVARAW_CS_NOLIC_WIDE_GAMUT:
+    case KOVARAW_CS_NOLIC_MONOCHROME:
+        return KOVARAW_ENCODING_NOLIC;
+    case KOVARAW_CS_SCENE_LINEAR_ACES:
+    case KOVARAW_CS_SCENE_LINEAR_WIDE_GAMUT:
+    case KOVARAW_CS_SCENE_LINEAR_CAMERA_NATIVE:
+        return KOVARAW_ENCODING_SCENE_LINEAR;
+    default:
+        return KOVARAW_ENCODING_VIDEO;
+    }
+}
+
 KovaRawDecoderSettings::KovaRawDecoderSettings() : m_fields(std::make_unique<Fields>()) {}
 
 KovaRawDecoderSettings::KovaRawDecoderSettings(const KovaRawDecoderSettings& other)
@@ -139,19 +156,7 @@ ErrorValue KovaRawDecoderSettings::setProcessingSettingsVersion(double version)
 
 ColorEncoding KovaRawDecoderSettings::getColorEncoding() const
 {
-    switch (m_fields->colorSpace) {
-    case KOVARAW_CS_NOLIC_CAMERA_NATIVE:
-    case KOVARAW_CS_NOLIC_FILM:
-    case KOVARAW_CS_NOLIC_WIDE_GAMUT:
-    case KOVARAW_CS_NOLIC_MONOCHROME:
-        return KOVARAW_ENCODING_NOLIC;
-    case KOVARAW_CS_SCENE_LINEAR_ACES:
-    case KOVARAW_CS_SCENE_LINEAR_WIDE_GAMUT:
-    case KOVARAW_CS_SCENE_LINEAR_CAMERA_NATIVE:
-        return KOVARAW_ENCODING_SCENE_LINEAR;
-    default:
-        return KOVARAW_ENCODING_VIDEO;
-    }
+    return encodingOf(m_fields->colorSpace);
 }
 
 ErrorValue KovaRawDecoderSettings::setColorEncoding(ColorEncoding)

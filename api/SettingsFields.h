@@ -1,5 +1,6 @@
 #pragma once
 
+#include "KovaRaw/KovaFileHeaderV3.h"
 #include "KovaRaw/KovaRawDecoderSettings.h"
 
 #include <array>
@@ -9,6 +10,8 @@
 
 namespace KovaRaw
 {
+
+ColorEncoding encodingOf(ColorSpace space);
 
 /// A field that is added here must join the list in operator==, which doesn't compile without it.
 struct KovaRawDecoderSettings::Fields
@@ -51,6 +54,11 @@ struct KovaRawDecoderSettings::Fields
     bool fourByThree = false;
     double upresEnhancementLevel = 1.0;
     bool monochromeSensor = false;
+
+    void adoptCamera(const KovaRawMeta::KovaFileHeaderV3& header);
+    void adoptWhiteBalance(const KovaRawMeta::ImageContentInfo& content);
+    void adoptSensorFormat(const KovaRawMeta::ImageDataInfo& image);
+    void adoptLook(const RawImageMetadata& metadata);
 };
 
 }

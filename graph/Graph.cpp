@@ -194,12 +194,6 @@ void Graph::setRenderTarget(NodePortOut& port, bool isRenderTarget)
     m_plans.clear();
 }
 
-void Graph::setCopyAlways(bool copyAlways)
-{
-    m_copyAlways = copyAlways;
-    m_plans.clear();
-}
-
 std::vector<Node*> Graph::getRootNodes(NodePortOut& port)
 {
     std::vector<Node*> roots;
@@ -219,8 +213,8 @@ const Graph::Plan& Graph::planFor(NodePortOut& target)
         const InPorts inputs = inputsOf(*port);
         for (NodePortIn* input : inputs) {
             lastReader[input->getConnection()] = plan.size();
-            const bool copyRequired = input->checkDataAccessPolicy() == DataAccessPolicy::InPlace &&
-                                      (m_copyAlways || hasOtherReaders(*input));
+            const bool copyRequired =
+                input->checkDataAccessPolicy() == DataAccessPolicy::InPlace && hasOtherReaders(*input);
             if (std::exchange(input->copyRequired, copyRequired) != copyRequired)
                 markDirty(downstreamOf({port}));
         }

@@ -36,7 +36,6 @@ public:
     void process(NodePortOut& port, const FrameInfo& frame);
     const GraphStatistics& statistics() const { return m_statistics; }
 
-    void setCopyAlways(bool copyAlways);
     /// Whether a message that a node doesn't know is an error.
     void setStrictMessages(bool strict) { m_strictMessages = strict; }
     /// Frees the data between the nodes as soon as its last reader has run.
@@ -56,7 +55,6 @@ private:
 
     std::map<NodePortOut*, Plan> m_plans;
     GraphStatistics m_statistics;
-    bool m_copyAlways = false;
     bool m_strictMessages = false;
     bool m_releaseMode = false;
 };

@@ -62,11 +62,16 @@ std::vector<std::string> GraphDescriptionReader::read(const TiXmlElement& ipgrap
     for (const TiXmlElement* element = first; element; element = element->NextSiblingElement()) {
         if (const auto node = m_nodes.find(element); node != m_nodes.end())
             readNode(*element, node->second);
+        else if (element->ValueStr() == "datasources")
+            readDataSources(*element);
         else if (element->ValueStr() != "node")
             report("Expected <node>, <lut>, <lumalu> or <colormap> element, found <%s> at line %d", element->ValueStr(),
                    element->Row());
     }
     connectNodes();
+    for (const auto& [name, source] : m_dataSources)
+        for (auto [at, end] = m_dataSourceParameters.equal_range(name); at != end; ++at)
+            source->setParameter(at->second.first, at->second.second);
     return std::move(m_problems);
 }
 
@@ -101,36 +106,56 @@ void GraphDescriptionReader::readParameter(const TiXmlElement& element, const El
 {
     const std::string name = requireAttribute(element, "name");
     const std::string text = requireAttribute(element, "value");
-    const std::string typeName = attributeOr(element, "type", inferTypeName(text).c_str());
+    const auto dataSource = xmlAttribute(element, "datasource");
+    const std::string typeName = attributeOr(element, "type", dataSource ? "" : inferTypeName(text).c_str());
     const auto type = typeNamed(typeName);
     if (!type)
         return report("Unknown type '%s' for parameter '%s' of node '%s'", typeName, name, node.toString());
-
     const NodeInterface& nodeType = *m_services.nodeFactory.getNodeTypeInfo(node.first());
     const NodeMessageDefinition* parameter = nodeType.findParameter(name);
-    if (!parameter)
+    if (!parameter || !acceptType(*type, *parameter, nodeType, element))
         return;
-    if (*type != parameter->type) {
-        const std::string versionText = attributeOr(*element.Parent()->ToElement(), "version", "");
-        const auto version = parseVersion(versionText);
-        if (version && nodeType.version < *version) {
-            const auto& [major, minor, patch, build] = nodeType.version;
-            return report("Plugin for node type '%s' is outdated. The XML has been created from version %s, your "
-                          "plugin reports version %d.%d.%d.%d. Please update the plugin. (Found at line %d)",
-                          node.first(), versionText, major, minor, patch, build, element.Row());
-        }
-        const char* expected = valueTypeName(parameter->type);
-        if (!version || nodeType.version == *version)
-            return report("Wrong type of parameter '%s' of node '%s': Expected %s, found %s.\nPlease use "
-                          "<param name=\"%s\" value=\"...\" type=\"%s\"> in the XML file.",
-                          name, node.first(), expected, typeName, name, expected);
+
+    boost::any value = text;
+    if (dataSource) {
+        DataSourcePlugin* plugin = m_services.dataSources.getPlugin(node.first());
+        std::unique_ptr<DataSource> source = plugin ? plugin->createDataSource(name) : nullptr;
+        if (!source)
+            return report("No DataSource plugin found for node '%s', parameter '%s' at line %d", node.first(), name,
+                          element.Row());
+        m_dataSources.emplace(*dataSource, source.get());
+        m_processor.setDataSource(node.second(), name, std::move(source));
+    } else {
+        // What a template leaves to be filled in.
+        if (text.empty() && !parameter->defaultText)
+            return;
+        value = valueFromText(parameter->type, text);
     }
-    // What a template leaves to be filled in.
-    if (text.empty() && !parameter->defaultText)
-        return;
-    boost::any value = valueFromText(parameter->type, text);
     if (!value.empty())
         m_services.parameterStore.set(node, {name, std::move(value)});
+}
+
+/// A description that is older than the node type may have another idea of the parameter's type.
+bool GraphDescriptionReader::acceptType(ValueType found, const NodeMessageDefinition& parameter,
+                                        const NodeInterface& nodeType, const TiXmlElement& element)
+{
+    if (found == parameter.type)
+        return true;
+    const std::string versionText = attributeOr(*element.Parent()->ToElement(), "version", "");
+    const auto version = parseVersion(versionText);
+    if (version && *version < nodeType.version)
+        return true;
+    const char* expected = valueTypeName(parameter.type);
+    const auto& [major, minor, patch, build] = nodeType.version;
+    if (version && nodeType.version < *version)
+        report("Plugin for node type '%s' is outdated. The XML has been created from version %s, your plugin reports "
+               "version %d.%d.%d.%d. Please update the plugin. (Found at line %d)",
+               nodeType.typeName, versionText, major, minor, patch, build, element.Row());
+    else
+        report("Wrong type of parameter '%s' of node '%s': Expected %s, found %s.\nPlease use <param name=\"%s\" "
+               "value=\"...\" type=\"%s\"> in the XML file.",
+               parameter.key, nodeType.typeName, expected, valueTypeName(found), parameter.key, expected);
+    return false;
 }
 
 void GraphDescriptionReader::readConnection(const TiXmlElement& element, const ElementIdHashedString& node)
@@ -141,6 +166,19 @@ void GraphDescriptionReader::readConnection(const TiXmlElement& element, const E
                       element.Row());
     m_connections.push_back(
         {*parent, attributeOr(element, "outport", "out"), node.second(), attributeOr(element, "inport", "in")});
+}
+
+void GraphDescriptionReader::readDataSources(const TiXmlElement& element)
+{
+    for (const TiXmlElement* source = element.FirstChildElement("source"); source;
+         source = source->NextSiblingElement("source"))
+    {
+        const std::string name = requireAttribute(*source, "name");
+        for (const TiXmlElement* parameter = source->FirstChildElement("param"); parameter;
+             parameter = parameter->NextSiblingElement("param"))
+            m_dataSourceParameters.emplace(
+                name, std::pair(requireAttribute(*parameter, "name"), requireAttribute(*parameter, "value")));
+    }
 }
 
 void GraphDescriptionReader::connectNodes()

@@ -26,7 +26,10 @@ private:
     void createNode(const TiXmlElement& element);
     void readNode(const TiXmlElement& element, const ElementIdHashedString& node);
     void readParameter(const TiXmlElement& element, const ElementIdHashedString& node);
+    bool acceptType(ValueType found, const NodeMessageDefinition& parameter, const NodeInterface& nodeType,
+                    const TiXmlElement& element);
     void readConnection(const TiXmlElement& element, const ElementIdHashedString& node);
+    void readDataSources(const TiXmlElement& element);
     void connectNodes();
 
     std::string requireAttribute(const TiXmlElement& element, const char* name);
@@ -40,6 +43,8 @@ private:
     const ProcessorMetaGraph::Services& m_services;
     std::map<const TiXmlElement*, ElementIdHashedString> m_nodes;
     std::vector<ProcessorMetaGraph::Connection> m_connections;
+    std::multimap<std::string, DataSource*> m_dataSources;
+    std::multimap<std::string, std::pair<std::string, std::string>> m_dataSourceParameters; ///< by source
     std::vector<std::string> m_problems;
 };
 

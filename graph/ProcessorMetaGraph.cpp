@@ -80,7 +80,7 @@ void ProcessorMetaGraph::addNode(const std::string& typeName, const std::string&
     node->setComChannel(&m_comChannel);
     node->setInputManager(&m_services.inputManager);
     const NodeInterface* type = m_services.nodeFactory.getNodeTypeInfo(typeName);
-    m_nodes.emplace(id, NodeRecord{type, std::move(node)});
+    m_nodes.emplace(id, NodeRecord{type, std::move(node), {}});
     storeParameterDefaults(id, *type);
 }
 
@@ -137,6 +137,13 @@ void ProcessorMetaGraph::clear()
     Memory::MemoryManager::instance().collectGarbage();
 }
 
+void ProcessorMetaGraph::setDataSource(const std::string& node, const std::string& parameter,
+                                       std::unique_ptr<DataSource> source)
+{
+    const ElementIdHashedString id = nodeNamed(node, "Node ID '%s' not found").getId();
+    m_nodes.at(id).dataSources[parameter] = std::move(source);
+}
+
 void ProcessorMetaGraph::setRenderTargets(const std::vector<std::string>& targets)
 {
     for (const RenderTarget& target : m_renderTargets)
@@ -173,6 +180,19 @@ Node* ProcessorMetaGraph::findNode(const ElementIdHashedString& id) const
     return found != m_nodes.end() && found->first.hasSameTexts(id) ? found->second.node.get() : nullptr;
 }
 
+std::vector<ProcessorMetaGraph::NodeDescription> ProcessorMetaGraph::describeGraph() const
+{
+    std::vector<NodeDescription> nodes;
+    for (const auto& [id, record] : m_nodes) {
+        nodes.push_back({id, record.type, {}});
+        for (const std::string& port : record.type->inPorts)
+            if (const NodePortOut* source = record.node->getInPort(port).getConnection())
+                nodes.back().connections.push_back(
+                    {source->owner().getId().second(), source->name(), id.second(), port});
+    }
+    return nodes;
+}
+
 std::vector<Node*> ProcessorMetaGraph::getRootNodes()
 {
     std::vector<Node*> roots;
@@ -197,6 +217,8 @@ void ProcessorMetaGraph::sendNodeMessages()
     bool graphHasChanged = false;
     for (const auto& [id, record] : m_nodes)
         for (NodeMessage& message : changes.messagesFor(id, *record.type)) {
+            if (const auto source = record.dataSources.find(message.name); source != record.dataSources.end())
+                message.value = source->second->valueFor(boost::any_cast<const std::string&>(message.value));
             // Nodes know the names of their messages, not the keys under which hosts and descriptions store values.
             if (const NodeMessageDefinition* parameter = record.type->findParameter(message.name))
                 message.name = parameter->name;
@@ -217,7 +239,8 @@ ErrorValue ProcessorMetaGraph::process(const ImageDefinition& definition)
     if (outputs.status.isError())
         logError("process: Error processing frame %d: %s", frame, outputs.status.message());
 
-    const ErrorValue sent = asResult([&] { m_services.renderOutputSignal(outputs); }).addContext("Error sending render output");
+    const ErrorValue sent =
+        asResult([&] { m_services.renderOutputSignal(outputs); }).addContext("Error sending render output");
     if (outputs.status.isError())
         return outputs.status;
     if (sent.isError())

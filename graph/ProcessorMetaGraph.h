@@ -5,6 +5,7 @@
 #include "graph/NodeFactory.h"
 #include "graph/NodeParameterStore.h"
 #include "graph/RenderOutput.h"
+#include "io/sequence/DataSourcePluginManager.h"
 #include "io/sequence/ImageDefinition.h"
 #include "io/sequence/InputManager.h"
 
@@ -24,6 +25,7 @@ public:
     {
         NodeFactory& nodeFactory;
         NodeParameterStore& parameterStore;
+        DataSourcePluginManager& dataSources;
         InputManager& inputManager;
         NodeComHub& comHub;
         RenderOutputSignal& renderOutputSignal;
@@ -36,6 +38,12 @@ public:
         std::string node;
         std::string inPort = "in";
     };
+    struct NodeDescription
+    {
+        ElementIdHashedString id;
+        const NodeInterface* type;
+        std::vector<Connection> connections; ///< those that feed the node
+    };
 
     /// Nodes take the memory for their images from a clone of the allocator.
     ProcessorMetaGraph(const Services& services, const Memory::MemAllocator& allocator);
@@ -47,12 +55,15 @@ public:
     void addConnection(const Connection& connection);
     void removeConnection(const Connection& connection);
     void clear();
+    /// The parameter's values are texts that the source turns into what the node gets.
+    void setDataSource(const std::string& node, const std::string& parameter, std::unique_ptr<DataSource> source);
     /// The ports that frames are computed for: "node" or "node.port".
     void setRenderTargets(const std::vector<std::string>& targets);
 
     /// Null where there is no such node.
     Node* findNode(const ElementIdHashedString& id) const;
     MetaNode* findNode(const std::string& name) const;
+    std::vector<NodeDescription> describeGraph() const;
     /// Runs a frame: sends changed parameters to the nodes, then computes the render targets.
     ErrorValue process(const ImageDefinition& definition);
 
@@ -63,6 +74,7 @@ private:
     {
         const NodeInterface* type;
         std::unique_ptr<MetaNode> node;
+        std::map<std::string, std::unique_ptr<DataSource>> dataSources; ///< by parameter
     };
     struct RenderTarget
     {

@@ -2,6 +2,7 @@
 
 #include "foundation/Xml.h"
 #include "graph/GraphDescriptionReader.h"
+#include "graph/GraphDescriptionWriter.h"
 
 namespace Kova
 {
@@ -25,13 +26,6 @@ ErrorValue RenderManager::initGpu(const Memory::MemAllocator& allocator)
         return ErrorValue("GPU has not been set.").addContext("Error initializing OpenGL");
     m_processor = std::make_unique<ProcessorMetaGraph>(m_services, allocator);
     return {};
-}
-
-void RenderManager::setProcessorFlagA()
-{
-    const std::lock_guard<std::mutex> lock(m_running);
-    if (m_processor)
-        m_processor->graph().setCopyAlways(false);
 }
 
 void RenderManager::setProcessorFlagB()
@@ -79,6 +73,12 @@ void RenderManager::loadDescription(const std::string& text)
         error.addContext("%s", problem);
     }
     throw error;
+}
+
+std::unique_ptr<TiXmlElement> RenderManager::getXmlData() const
+{
+    const std::lock_guard<std::mutex> lock(m_running);
+    return m_processor ? writeGraphDescription(*m_processor, m_parameterStore) : nullptr;
 }
 
 ErrorValue RenderManager::setRenderTarget(const std::vector<std::string>& targets)

@@ -11,6 +11,8 @@
 #include "io/sequence/InputManager.h"
 #include "io/sequence/PerformanceMonitor.h"
 
+#include <tinyxml.h>
+
 #include <memory>
 #include <mutex>
 #include <string>
@@ -30,6 +32,7 @@ public:
     PluginManager& pluginManager() { return m_pluginManager; }
     NodeParameterStore& parameterStore() { return m_parameterStore; }
     ThreadPool& workerPool() { return m_workerPool; }
+    DataSourcePluginManager& dataSourcePluginManager() { return m_dataSourcePluginManager; }
     InputManager& inputManager() { return m_inputManager; }
     FileOutputManager& fileOutputManager() { return m_fileOutputManager; }
     /// Announces the outputs of each frame. Render targets are copied only while somebody listens.
@@ -44,8 +47,6 @@ public:
     ErrorValue initGpu(const Memory::MemAllocator& allocator);
     bool hasProcessor() const { return m_processor != nullptr; }
 
-    /// Nodes may write into their input again where nobody else reads it. That is how an engine starts.
-    void setProcessorFlagA();
     /// From now on a parameter that a node doesn't know fails the frame.
     void setProcessorFlagB();
     /// From now on the images between the nodes are freed as soon as they have been read.
@@ -53,6 +54,8 @@ public:
 
     /// Replaces the graph by the one that the text describes; the render targets must be set anew.
     ErrorValue setXmlData(const std::string& text);
+    /// The graph with the values that its parameters have now. Null while there is no engine.
+    std::unique_ptr<TiXmlElement> getXmlData() const;
     /// Each a node's name, or name and out port with a point between them.
     ErrorValue setRenderTarget(const std::vector<std::string>& targets);
     /// Runs one frame and returns when it is done.
@@ -68,14 +71,15 @@ private:
     NodeFactory m_nodeFactory{m_pluginManager};
     NodeParameterStore m_parameterStore;
     NodeComHub m_comHub;
+    DataSourcePluginManager m_dataSourcePluginManager;
     PerformanceMonitor m_performanceMonitor;
     InputManager m_inputManager{m_performanceMonitor};
     FileOutputManager m_fileOutputManager;
     ThreadPool m_workerPool;
     RenderOutputSignal m_renderOutputSignal;
     bool m_gpuEnabled = true;
-    ProcessorMetaGraph::Services m_services{m_nodeFactory, m_parameterStore, m_inputManager, m_comHub,
-                                            m_renderOutputSignal};
+    ProcessorMetaGraph::Services m_services{m_nodeFactory,  m_parameterStore, m_dataSourcePluginManager,
+                                            m_inputManager, m_comHub,         m_renderOutputSignal};
     std::unique_ptr<ProcessorMetaGraph> m_processor;
     /// What was wrong with the last description. The graph may lack parts then, so it does not run.
     ErrorValue m_descriptionError;

@@ -68,4 +68,144 @@ TEST(RenderManager, RunsADescribedGraphUnderEveryThreadingModel)
     }
 }
 
+TEST(RenderManager, ReportsWhatIsWrongWithADescription)
+{
+    struct Case
+    {
+        std::string content;
+        std::string problem;
+    };
+    const std::string input = "<node id='in' type='ImageInput'/>";
+    const auto balance = [](const std::string& children, const std::string& version = "") {
+        return "<node id='b' type='BayerColorBalance' version='" + version + "'>" + children + "</node>";
+    };
+    const std::string wrongType = ".\nPlease use <param name=\"overscan\" value=\"...\" type=\"int\"> in the XML file.";
+    const Case cases[] = {
+        {"<node type='ACES'/>", "Found node with no id attribute at line 1"},
+        {"<node id='a'/>", "Node 'a' has no type attribute at line 1"},
+        {"<node id='a' type='Nothing'/>", "No plugin for node type 'Nothing' found at line 1"},
+        {input + "\n<node id='in' type='ACES'/>", "Node ID 'in' is not unique at line 2"},
+        {input + "<lut/>", "Expected <node>, <lut>, <lumalu> or <colormap> element, found <lut> at line 1"},
+        {balance("<sub/>"), "Node 'b' contains unknown element 'sub' at line 1"},
+        {balance("<param value='1'/>"), "Missing attribute 'name' at line 1"},
+        {balance("<param name='red' value='1.0' type='float'/>"),
+         "Unknown type 'float' for parameter 'red' of node 'ElementID(BayerColorBalance:b)'"},
+        {balance("<param name='overscan' value='2.0'/>"),
+         "Wrong type of parameter 'overscan' of node 'BayerColorBalance': Expected int, found double" + wrongType},
+        {balance("<param name='overscan' value='-5'/>", "1.0.0.1"),
+         "Wrong type of parameter 'overscan' of node 'BayerColorBalance': Expected int, found string" + wrongType},
+        {balance("<param name='overscan' value='true'/>", "1.0.1.0"),
+         "Plugin for node type 'BayerColorBalance' is outdated. The XML has been created from version 1.0.1.0, your "
+         "plugin reports version 1.0.0.1. Please update the plugin. (Found at line 1)"},
+        {balance("<param name='overscan' value='2.0'/>", "1.0.0.0"), ""},
+        {balance("<param name='unheard' value='2.0'/><param name='bitDepth' value='' type='int'/>"), ""},
+        {balance("<param name='red' value='a' type='double' datasource='s'/>"),
+         "No DataSource plugin found for node 'BayerColorBalance', parameter 'red' at line 1"},
+        {balance("<connection/>"), "Node 'b' has a <connection> element without parent attribute at line 1"},
+        {balance("<connection parent='x'/>"),
+         "Error building graph\n  - buildGraph: Node ElementID(BayerColorBalance:b) has connection to non-exisiting "
+         "node ElementID(:x) (x)."},
+        {input + balance("<connection parent='in' outport='left'/>"),
+         "Error building graph\n  - Out port with ID 'left' not found in node ElementID(ImageInput:in)"},
+        {balance("<connection parent='b'/>"),
+         "Error building graph\n  - Graph consistency check failed\n  - There are cycles in the graph"},
+        {"<node id='a' type='ACES'/>" + balance("<connection parent='a'/>"),
+         "Error building graph\n  - Image input port cannot be connected with Half precision floating point image "
+         "output port"},
+        {"<lumalu/>", ""},
+    };
+    GraphRunner graph(realTypes());
+    for (const Case& c : cases) {
+        const std::string message = graph.engine.setXmlData("<ipgraph>" + c.content + "</ipgraph>").message();
+        EXPECT_EQ(message, c.problem.empty() ? "" : c.problem + "\n  - Found 1 error(s).") << c.content;
+        EXPECT_EQ(graph.run(), message.empty() ? "No render targets have been set" : message);
+    }
+
+    EXPECT_EQ(graph.engine.setXmlData("<ipgraph><node></ipgraph>").message().find("Malformed XML: "), 0u);
+    EXPECT_EQ(graph.engine.setXmlData("<ipgui/>").message(), "Malformed XML: No <ipgraph> element found");
+    EXPECT_EQ(graph.engine.setXmlData("<ip><ipgraph/></ip>").message(), "");
+}
+
+TEST(RenderManager, DeliversParametersUntilTheyAreTaken)
+{
+    GraphRunner graph(realTypes());
+    ASSERT_EQ(graph.engine.setXmlData(realGraph).message(), "");
+    ASSERT_EQ(graph.engine.setRenderTarget({"balance.out"}).message(), "");
+    const auto firstPixel = [&] {
+        Image input = makeImage(1, 2, 2, [](int, int, int) { return 1000; });
+        graph.setInput(input);
+        const std::string failure = graph.run();
+        return failure.empty()
+                   ? std::to_string(std::get<Image>(graph.last.outputs.at(0).value).plane(0).rowAddress(0)[0])
+                   : failure;
+    };
+    const auto set = [&](const char* type, const char* name, double green) { graph.set(type, name, "green", green); };
+
+    EXPECT_EQ(firstPixel(), "500");
+    // What applies to more nodes wins.
+    set("BayerColorBalance", "balance", 2.0);
+    EXPECT_EQ(firstPixel(), "2000");
+    set("*", "balance", 3.0);
+    set("BayerColorBalance", "balance", 2.0);
+    EXPECT_EQ(firstPixel(), "3000");
+    set("*", "balance", 3.0);
+    set("BayerColorBalance", "*", 4.0);
+    EXPECT_EQ(firstPixel(), "4000");
+    set("*", "*", 5.0);
+    set("BayerColorBalance", "*", 4.0);
+    EXPECT_EQ(firstPixel(), "5000");
+
+    // A refused value ends frames until there is a better one, and holds nothing else up.
+    graph.set("ACES", "ACES", "setIso", 1.5);
+    graph.set("BayerColorBalance", "balance", "overscan", std::string("wide"));
+    set("BayerColorBalance", "balance", 6.0);
+    const std::string failure = firstPixel();
+    EXPECT_NE(failure.find("invalid data type"), std::string::npos) << failure;
+    EXPECT_EQ(firstPixel(), failure);
+    graph.set("ACES", "ACES", "setIso", 100);
+    EXPECT_NE(firstPixel().find("overscan"), std::string::npos);
+    graph.set("BayerColorBalance", "balance", "overscan", 0);
+    EXPECT_EQ(firstPixel(), "6000");
+
+    graph.set("ACES", "*", "unheard", 1);
+    EXPECT_NE(firstPixel().find("Sending message unheard to ElementID(ACES:ACES) failed"), std::string::npos);
+}
+
+TEST(RenderManager, WritesTheGraphBack)
+{
+    GraphRunner graph(realTypes());
+    ASSERT_EQ(graph.engine.setXmlData(realGraph).message(), "");
+    graph.set("*", "*", "maxCpuThreads", 7);
+    const auto written = graph.engine.getXmlData();
+    TiXmlPrinter text;
+    written->Accept(&text);
+    for (const char* part : {R"(<node id="balance" type="BayerColorBalance" version="1.0.0.1">)",
+                             R"(<connection parent="ImageInput" outport="out" inport="in" />)",
+                             R"(<param name="green" value="0.5" type="double" />)",
+                             R"(<param name="maxCpuThreads" value="7" type="int" />)"})
+        EXPECT_NE(text.Str().find(part), std::string::npos) << part << text.Str();
+    EXPECT_EQ(graph.engine.setXmlData(text.Str()).message(), "");
+
+    EXPECT_EQ(graph.engine.pluginManager().writeNodeXmlTemplate("ImageInput"), R"(<node id="" type="ImageInput">
+    <param name="ColorPlanes" type="int" value="" />
+    <param name="Height" type="int" value="" />
+    <param name="Width" type="int" value="" />
+    <!-- This root node has the following outports: out -->
+</node>
+)");
+}
+
+TEST(RenderManager, NeedsAnEngineAndAGraph)
+{
+    RenderManager engine;
+    EXPECT_EQ(engine.singleRun("").message(), "No Processors available");
+    EXPECT_EQ(engine.initGpu(Memory::StandardMemAllocator()).message(),
+              "Error initializing OpenGL\n  - GPU has not been set.");
+    engine.setGpuEnabled(false);
+    EXPECT_FALSE(engine.initGpu(Memory::StandardMemAllocator()).isError());
+    EXPECT_EQ(engine.setRenderTarget({"none"}).message(), "Render target node 'none' not found.");
+    EXPECT_EQ(engine.singleRun("").message(), "No render targets have been set");
+    EXPECT_EQ(engine.findNode({"none", "none"}), nullptr);
+}
+
 }

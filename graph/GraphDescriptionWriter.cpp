@@ -1,0 +1,96 @@
+#include "graph/GraphDescriptionWriter.h"
+
+#include <algorithm>
+#include <set>
+
+namespace Kova
+{
+namespace
+{
+
+/// The type and text of a value; nothing for values that have no text.
+std::optional<std::pair<ValueType, std::string>> asText(const boost::any& value)
+{
+    if (const int* number = boost::any_cast<int>(&value))
+        return std::pair(ValueType::Int, formatString("%d", *number));
+    if (const double* number = boost::any_cast<double>(&value))
+        return std::pair(ValueType::Double, shortestText(*number));
+    if (const bool* truth = boost::any_cast<bool>(&value))
+        return std::pair(ValueType::Bool, std::string(*truth ? "true" : "false"));
+    if (const std::string* text = boost::any_cast<std::string>(&value))
+        return std::pair(ValueType::String, *text);
+    return std::nullopt;
+}
+
+/// The source that is known to serve a parameter; empty for most.
+std::string dataSourceOf(const std::string& type, const std::string& parameter)
+{
+    if ((type == "Lut" && parameter == "lutdata") || (type == "Lut3D" && parameter == "lutpack"))
+        return "kovastrakluts";
+    if ((type == "Ravuriro" || type == "Filter" || type == "UnsharpMasking") && parameter == "filterdata")
+        return "kovastrakfilters";
+    return {};
+}
+
+/// The values stored for the node itself, each replaced by the one that a wildcard has for all.
+std::vector<NodeMessage> valuesOf(const ElementIdHashedString& node, const NodeParameterStore& parameters)
+{
+    std::vector<NodeMessage> values = parameters.getValues(node);
+    for (const ElementIdHashedString& wildcard :
+         {ElementIdHashedString("*", node.second()), ElementIdHashedString(node.first(), "*"),
+          ElementIdHashedString("*", "*")})
+        for (const NodeMessage& wider : parameters.getValues(wildcard))
+            for (NodeMessage& value : values)
+                if (value.name == wider.name)
+                    value.value = wider.value;
+    return values;
+}
+
+TiXmlElement parameterElement(const std::string& nodeType, const std::string& name, ValueType type,
+                              const std::string& text)
+{
+    TiXmlElement element("param");
+    element.SetAttribute("name", name);
+    element.SetAttribute("value", text);
+    element.SetAttribute("type", valueTypeName(type));
+    if (const std::string source = dataSourceOf(nodeType, name); !source.empty())
+        element.SetAttribute("datasource", source);
+    return element;
+}
+
+TiXmlElement connectionElement(const ProcessorMetaGraph::Connection& connection)
+{
+    TiXmlElement element("connection");
+    element.SetAttribute("parent", connection.parent);
+    element.SetAttribute("outport", connection.outPort);
+    element.SetAttribute("inport", connection.inPort);
+    return element;
+}
+
+}
+
+std::unique_ptr<TiXmlElement> writeGraphDescription(const ProcessorMetaGraph& processor,
+                                                    const NodeParameterStore& parameters)
+{
+    auto ipgraph = std::make_unique<TiXmlElement>("ipgraph");
+    ipgraph->SetAttribute("version", "1.0");
+    std::set<std::pair<std::string, std::string>> written;
+    for (const ProcessorMetaGraph::NodeDescription& node : processor.describeGraph()) {
+        const std::string& type = node.id.first();
+        const auto& [major, minor, patch, build] = node.type->version;
+        TiXmlElement element("node");
+        element.SetAttribute("id", node.id.second());
+        element.SetAttribute("type", type);
+        element.SetAttribute("version", formatString("%d.%d.%d.%d", major, minor, patch, build));
+        for (const ProcessorMetaGraph::Connection& connection : node.connections)
+            element.InsertEndChild(connectionElement(connection));
+        for (const NodeMessage& value : valuesOf(node.id, parameters))
+            if (const auto text = asText(value.value);
+                text && node.type->findParameter(value.name) && written.emplace(type, value.name).second)
+                element.InsertEndChild(parameterElement(type, value.name, text->first, text->second));
+        ipgraph->InsertEndChild(element);
+    }
+    return ipgraph;
+}
+
+}

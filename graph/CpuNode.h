@@ -105,7 +105,8 @@ private:
         m_operation.prepare(frame, whole);
 
         const Tobrik::AOI area = m_operation.area(whole);
-        const Image input = area == Tobrik::AOI{0, whole.rows(), 0, whole.cols()} ? whole : Image(whole, area);
+        const bool isWhole = area == Tobrik::AOI{0, whole.rows(), 0, whole.cols()};
+        const Image input = isWhole ? whole : area.dx < 1 || area.dy < 1 ? Image() : Image(whole, area);
         NodePortOutImage<Sample>& port = resultPort();
         if constexpr (isPlainImage) {
             if (canShareMemory(input)) {

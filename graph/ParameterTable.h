@@ -97,9 +97,10 @@ public:
         return parameter.type(type).flag(NodeMessageDefinition::hiddenFlag);
     }
     /// Taken, but not declared.
-    static Parameter undeclared(std::string message, std::function<bool(Owner&, const boost::any&)> setter)
+    template <class Access>
+    static Parameter undeclared(const std::string& message, Access access)
     {
-        Parameter parameter(message, message, std::move(setter));
+        Parameter parameter(message, std::move(access));
         parameter.m_isDeclared = false;
         return parameter;
     }

@@ -1,0 +1,32 @@
+#include "nodes/scale/DownSampleXtoY.h"
+
+#include <algorithm>
+
+namespace Kova
+{
+
+void DownSampleXtoY::setFilterParameters(int sharpness, int filterSize, bool useTabulatedFilter, int maxIterations)
+{
+    const int wanted = std::clamp(sharpness, 10, 500);
+    if (wanted == m_sharpness && filterSize == m_filterSize && useTabulatedFilter == m_useTabulatedFilter)
+        return;
+    FilterSet kernels;
+    if (useTabulatedFilter)
+        kernels.setTabledKernels(filterSize, m_ratio, wanted);
+    else
+        kernels.designKernels(filterSize, m_ratio, wanted, maxIterations);
+    m_kernels = std::move(kernels);
+    m_sharpness = wanted;
+    m_filterSize = filterSize;
+    m_useTabulatedFilter = useTabulatedFilter;
+}
+
+LineSettings DownSampleXtoY::lines(int length, int cut, int offset, int sharpnessLimit) const
+{
+    if (cut < 0 || (cut >= length && length > 0))
+        throw ErrorValue("can't cut %d pixels from %d", cut, length);
+    const int outputLength = static_cast<int>(std::int64_t{std::max(length - cut, 0)} * m_ratio.y / m_ratio.x);
+    return {&m_kernels, outputLength, offset, m_sharpness >= sharpnessLimit};
+}
+
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "nodes/scale/ResamplingPass.h"
+
+namespace Kova
+{
+
+/// Resampling by one fixed ratio. The kernels stay until other ones are asked for.
+class DownSampleXtoY
+{
+public:
+    explicit DownSampleXtoY(Ratio ratio) : m_ratio(ratio) {}
+
+    /// Makes the kernels, unless those at hand were made for the same three values. The number of iterations counts
+    /// only when kernels are made. Throws where there are none of this kind; sharpness goes from 10 to 500.
+    void setFilterParameters(int sharpness, int filterSize, bool useTabulatedFilter, int maxIterations);
+
+    Ratio ratio() const { return m_ratio; }
+    const FilterSet& getFilterSet() const { return m_kernels; }
+    /// What becomes of lines of a length. Ringing is limited from a sharpness of `sharpnessLimit` on.
+    LineSettings lines(int length, int cut, int offset, int sharpnessLimit) const;
+
+private:
+    Ratio m_ratio;
+    FilterSet m_kernels; ///< empty until the first ones are made
+    int m_sharpness = 0;
+    int m_filterSize = 0;
+    bool m_useTabulatedFilter = false;
+};
+
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "graph/ImageOperation.h"
+#include "graph/ParameterTable.h"
+
+namespace Kova
+{
+
+/// Cuts a rectangle out of the picture. The output is a view of it.
+class Crop : public ImageOperation
+{
+public:
+    static const ParameterTable<Crop>& parameters();
+
+    DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::Propagate; }
+    Tobrik::AOI area(const Image& input) const override;
+    bool isIdentity() const override { return true; }
+
+private:
+    int m_x = 0;
+    int m_y = 0;
+    int m_width = 0; ///< the whole image where this or the height is below 1
+    int m_height = 0;
+};
+
+}

@@ -1,0 +1,199 @@
+#include "nodes/scale/Resize.h"
+
+#include <vector>
+
+namespace Kova
+{
+namespace
+{
+
+constexpr int maxLineLength = 16384;
+/// Weights in the fixed point of the bilinear method; they add up to this.
+constexpr std::uint32_t weightScale = 65535;
+
+/// Where a destination pixel lies between two source pixels.
+struct Position
+{
+    int index;
+    std::uint32_t fraction;
+};
+
+/// The centre of a line of `to` pixels lies on that of `from` pixels.
+double sourcePosition(int pixel, int from, int to, double scale)
+{
+    return (from - 1) * 0.5 - ((to - 1) * 0.5 - pixel) / scale;
+}
+
+Position positionAt(double place)
+{
+    const int index = static_cast<int>(place);
+    return {index, static_cast<std::uint32_t>((place - index) * weightScale)};
+}
+
+int toLength(double length)
+{
+    return static_cast<int>(std::clamp(length, -1e9, 1e9));
+}
+
+/// The product of two weights in the same fixed point.
+std::uint32_t weight(std::uint32_t a, std::uint32_t b)
+{
+    return a * b >> 16;
+}
+
+}
+
+const ParameterTable<Resize>& Resize::parameters()
+{
+    static const ParameterTable<Resize> table{
+        {"width", "setOutputImgWidth", &Resize::m_outputWidth, "0"},
+        {"height", "setOutputImgHeight", &Resize::m_outputHeight, "0"},
+        {"scaleFractionNumerator", "setScaleFractionNumerator", &Resize::m_scaleNumerator, "0"},
+        {"scaleFractionDenominator", "setScaleFractionDenominator", &Resize::m_scaleDenominator, "1"},
+        {"scaleAnamorph", "setScaleAnamorph", &Resize::m_scaleAnamorph, "false"},
+        {"anamorphFactor", "setAnamorphFactor", &Resize::m_anamorphFactor, "1.0"},
+        {"setInputOffsetX", &Resize::m_inputOffsetX, "0"},
+        {"setInputOffsetY", &Resize::m_inputOffsetY, "0"},
+        {"setXCut", &Resize::m_xCut, "0"},
+        {"setYCut", &Resize::m_yCut, "0"},
+        {"method", "setMethod", &Resize::m_method},
+        {"methodByName",
+         "setMethodByName",
+         &Resize::m_method,
+         {{{"NN", NearestNeighbour}, {"bilinear", Bilinear}, {"bicubic", Bicubic}}, "unknown resampling method '%s'"},
+         "bilinear"},
+        Parameter<Resize>::undeclared("setInputWidth", &Resize::m_inputWidth),
+        Parameter<Resize>::undeclared("setInputHeight", &Resize::m_inputHeight),
+        Parameter<Resize>::undeclared("setFor83DownSampling", &Resize::m_for83DownSampling),
+    };
+    return table;
+}
+
+void Resize::prepare(Frame& /*frame*/, const Image& input)
+{
+    if (input.planeCount() < 3 || input.planeCount() > 5)
+        throw ErrorValue("invalid number of colors");
+    if (m_method != Bilinear && m_method != NearestNeighbour)
+        throw ErrorValue(" undefined resizing method. Please send a \"setMethod\" message")
+            .addContext(" could not resize");
+    const int cols = toLength(input.cols() - (m_xCut ? m_xCut : 2.0 * m_inputOffsetX));
+    const int rows = toLength(input.rows() - (m_yCut ? m_yCut : 2.0 * m_inputOffsetY));
+    if (cols < 1 || rows < 1)
+        throw ErrorValue("the cuts leave nothing of an image of %d x %d pixels", input.cols(), input.rows());
+
+    m_area = {m_inputOffsetY, rows, m_inputOffsetX, cols};
+    if (m_hasFixedOutputSize)
+        m_area = m_inputWidth > 0 && m_inputHeight > 0
+                     ? Tobrik::AOI{m_inputOffsetY, m_inputHeight, m_inputOffsetX, m_inputWidth}
+                     : Tobrik::AOI{0, input.rows(), 0, input.cols()};
+    m_picture = m_hasFixedOutputSize ? wantedSize(input, cols, rows) : scaledSize(cols, rows);
+    if (m_picture.cols < 1 || m_picture.rows < 1)
+        throw ErrorValue("can't resize to %d x %d pixels", m_picture.cols, m_picture.rows);
+}
+
+ImageShape Resize::scaledSize(int cols, int rows) const
+{
+    if (m_scaleDenominator == 0)
+        throw ErrorValue("the scale %d/0 has no meaning", m_scaleNumerator);
+    const auto scaled = [&](std::int64_t length) {
+        return toLength(static_cast<double>(length * m_scaleNumerator / m_scaleDenominator));
+    };
+    const int height = scaled(rows);
+    const double squeeze = m_anamorphFactor > 1.0 ? m_anamorphFactor : 2.0;
+    return {0, m_scaleAnamorph ? static_cast<int>(height / squeeze) : height, scaled(cols)};
+}
+
+ImageShape Resize::wantedSize(const Image& input, int cols, int rows)
+{
+    if (m_outputWidth == 0 && m_outputHeight == 0)
+        return {0, m_area.dy, m_area.dx};
+    if (m_outputWidth == 0)
+        m_outputWidth = toLength(input.cols() / (static_cast<double>(rows) / m_outputHeight));
+    else if (m_outputHeight == 0)
+        m_outputHeight = toLength(input.rows() / (static_cast<double>(cols) / m_outputWidth));
+    return {0, m_outputHeight, m_outputWidth};
+}
+
+ImageShape Resize::outputShape(const ImageShape& input) const
+{
+    const auto padded = [&](int length) { return m_for83DownSampling ? (length + 7) / 8 * 8 + 2 * border : length; };
+    return {input.planes, padded(m_picture.rows), padded(m_picture.cols)};
+}
+
+void Resize::compute(const Image& input, Image& output, Frame& frame) const
+{
+    const int margin = m_for83DownSampling ? border : 0;
+    const Tobrik::AOI pictureArea{margin, m_picture.rows, margin, m_picture.cols};
+    for (int plane = m_for83DownSampling ? 0 : 3; plane < output.planeCount(); ++plane)
+        output.plane(plane).zero();
+    frame.parallel.planes(3, [&](int plane) {
+        Tobrik::matrix<std::uint16_t> picture(output.plane(plane), pictureArea);
+        resizePlane(picture, input.plane(plane));
+    });
+}
+
+void Resize::resizePlane(Tobrik::matrix<std::uint16_t>& destination, const Tobrik::matrix<std::uint16_t>& source) const
+{
+    const double scaleX = static_cast<double>(destination.cols()) / source.cols();
+    const double scaleY = static_cast<double>(destination.rows()) / source.rows();
+    if (scaleX == 1.0 && scaleY == 1.0)
+        return matcopy(destination, source);
+    if (m_method == Bilinear) {
+        const ErrorValue result = resampleBilinearFixedPoint(destination, source, scaleY, scaleX);
+        if (result.isError())
+            throw ErrorValue("Failed to resample the image bilinearly: %s", result.message());
+    } else if (m_method == NearestNeighbour) {
+        if (downsampleNN(destination, source).isError())
+            throw ErrorValue("could not resample nearest neighbour");
+    }
+}
+
+ErrorValue resampleBilinearFixedPoint(Tobrik::matrix<std::uint16_t>& destination,
+                                      const Tobrik::matrix<std::uint16_t>& source, double scaleY, double scaleX)
+{
+    const int rows = destination.rows();
+    const int cols = destination.cols();
+    if (!(scaleY >= 0.01 && scaleX >= 0.01 && scaleY <= 100.0 && scaleX <= 100.0))
+        return ErrorValue(ErrorClass::ParamErr, "ScaleY=%1.3f, ScaleX=%1.3f out of range [0.01 .. 100]", scaleY,
+                          scaleX);
+    if (cols > maxLineLength)
+        return ErrorValue(ErrorClass::DataErr, "Destination image line lenght=%ld to large, Linit is %ld", cols,
+                          maxLineLength);
+
+    std::vector<Position> positions;
+    int first = 0;
+    for (int x = 0; x < cols; ++x) {
+        const double place = sourcePosition(x, source.cols(), cols, scaleX);
+        if (place < 0.0)
+            first = x + 1;
+        else if (place <= source.cols() - 1)
+            positions.push_back(positionAt(place));
+    }
+    destination.zero();
+    if (positions.empty())
+        return {};
+
+    for (int y = 0; y < rows; ++y) {
+        const double place = sourcePosition(y, source.rows(), rows, scaleY);
+        if (place < 0.0 || place >= source.rows())
+            continue;
+        const auto [row, below] = positionAt(place);
+        const std::uint32_t above = weightScale - below;
+        const std::uint16_t* upper = source.rowAddress(row);
+        const std::uint16_t* lower = source.rowAddress(std::min(row + 1, source.rows() - 1));
+        std::uint16_t* out = destination.rowAddress(y) + first;
+        for (std::size_t i = 0; i < positions.size(); ++i) {
+            const auto [x, right] = positions[i];
+            const std::uint32_t left = weightScale - right;
+            // The last column has no successor: its own pixel stands in.
+            const int next = i + 1 < positions.size() ? x + 1 : x;
+            out[i] =
+                static_cast<std::uint16_t>((weight(right, above) * upper[next] + weight(right, below) * lower[next] +
+                                            weight(left, above) * upper[x] + weight(left, below) * lower[x]) >>
+                                           16);
+        }
+    }
+    return {};
+}
+
+}

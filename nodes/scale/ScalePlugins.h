@@ -1,0 +1,14 @@
+#pragma once
+
+#include "graph/NodeInterface.h"
+
+#include <memory>
+
+namespace Kova
+{
+
+std::unique_ptr<NodePluginInterface> makeDownScalePlugin();
+std::unique_ptr<NodePluginInterface> makeCropPlugin();
+std::unique_ptr<NodePluginInterface> makeResizePlugin();
+
+}

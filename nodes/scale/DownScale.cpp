@@ -183,7 +183,7 @@ ImageShape DownScale::outputShape(const ImageShape& input) const
         return input;
     if (m_computingMethod == ComputingMethod::Reference)
         return {input.planes, m_reference.outputLength(input.rows), m_reference.outputLength(input.cols)};
-    return {input.planes, m_passes.front().rows(), m_passes.front().cols()};
+    return {input.planes, m_passes.back().rows(), m_passes.back().cols()};
 }
 
 const DownSampleXtoY& DownScale::downsampler(Ratio ratio, int sharpness, int filterSize, bool useTabulatedFilter)
@@ -257,12 +257,13 @@ void DownScale::compute(const Image& input, Image& output, Frame& frame) const
     if (m_computingMethod == ComputingMethod::Reference) {
         downscaleReference(output, input, m_reference);
     } else {
-        m_passes.front().run(input, output, frame.parallel, m_threadingStrategy);
-        for (std::size_t i = 1; i < m_passes.size(); ++i) {
-            const ResamplingPass& pass = m_passes[i];
-            Image next(output.planeCount(), pass.rows(), pass.cols(), frame.alignment, frame.allocator);
-            pass.run(output, next, frame.parallel, m_threadingStrategy);
-            output.map(next);
+        Image picture = input;
+        for (const ResamplingPass& pass : m_passes) {
+            const bool isLast = &pass == &m_passes.back();
+            Image next =
+                isLast ? output : Image(input.planeCount(), pass.rows(), pass.cols(), frame.alignment, frame.allocator);
+            pass.run(picture, next, frame.parallel, m_threadingStrategy);
+            picture = next;
         }
         cropToFrame(output, frame.allocator);
     }

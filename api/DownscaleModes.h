@@ -60,10 +60,8 @@ struct ProxyArea
     int verticalCut = 0;
 };
 
-/// The size of a half-size proxy picture where it is none of these: scaled by the fraction of the mode, or half of what
-/// the full-size decode delivers.
+/// Stands for the size of half-size proxy pictures that follow the fraction of the mode.
 constexpr PictureSize scaledByFraction{0, 0};
-constexpr PictureSize halfOfFullSize{-1, -1};
 
 /// How a mode makes its picture.
 struct Scaling

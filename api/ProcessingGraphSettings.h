@@ -55,6 +55,8 @@ public:
     bool useXtc() const { return m_useXtc; }
     /// Whether the environment asks for the plain debayering method that needs no 12-bit samples.
     bool useNearestRel() const { return m_useNearestRel; }
+    /// Whether debayering works on 12-bit samples, with a curve before and one after it.
+    bool debayers12Bit() const { return isQen() && m_proxyKind != ProxyKind::HalfSize && !m_useNearestRel; }
     /// Pixels on each side that are cut from an open gate image and then mirrored anew.
     int getOpenGateBorder() const;
     /// Pixels on each side that debayering needs beyond the picture, and that a later node cuts off.

@@ -1,0 +1,183 @@
+#include "api/KovaInternalImageHandler.h"
+
+#include "api/CopyImageData.h"
+#include "api/PublicError.h"
+#include "api/UnpackRawImage.h"
+#include "foundation/BasicLogger.h"
+#include "graph/ImageInput.h"
+#include "nodes/bayer/BayerSensorPlugin.h"
+#include "nodes/scale/ScalePlugins.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <optional>
+
+namespace KovaRawPrivate
+{
+
+using namespace KovaRaw;
+using Kova::ElementIdHashedString;
+
+namespace
+{
+
+constexpr const char* engineError = "Error initializing rendering engine: %s";
+
+/// Throws what a host gets to see of an error of the engine.
+void require(const Kova::ErrorValue& result, int defaultCode, const char* format)
+{
+    if (result.isError())
+        throw publicError(result.code() ? result.code() : defaultCode, format, result.message());
+}
+
+std::optional<int> threadingModelFromEnvironment()
+{
+    const char* name = std::getenv("KOVARAW_SDK_THREADING_MODEL");
+    const std::vector<std::string>& names = threadingModelNames();
+    const auto model = name ? std::find(names.begin(), names.end(), name) : names.end();
+    return model == names.end() ? std::nullopt : std::optional<int>(model - names.begin());
+}
+
+}
+
+KovaInternalImageHandler::KovaInternalImageHandler()
+{
+    Kova::BasicLogger::instance().disableAll();
+    m_renderManager.setGpuEnabled(false);
+    registerPlugins();
+}
+
+void KovaInternalImageHandler::registerPlugins()
+{
+    const auto add = [this](std::unique_ptr<Kova::NodePluginInterface> plugin, const char* message) {
+        if (m_renderManager.pluginManager().registerStaticPlugin(*plugin).isError())
+            throw publicError(ErrorCodes::PluginRegistration, "%s", message);
+    };
+    add(std::make_unique<Kova::ImageInputPlugin>(), "Error initialising image reader");
+    add(Kova::makeBayerSensorPlugin(), "Error initialising bayer proxy");
+    add(Kova::makeDownScalePlugin(), "Error initialising downscaling");
+    add(Kova::makeResizePlugin(), "Error initialising resizing");
+    add(Kova::makeCropPlugin(), "Error initialising crop node");
+}
+
+ErrorValue KovaInternalImageHandler::setAllocator(const KovaRawMemoryAllocator& allocator)
+{
+    return m_allocator.set(allocator);
+}
+
+ProcessingGraphParameterizer KovaInternalImageHandler::parameterizer(const ProcessingGraphSettings& settings)
+{
+    return {settings, m_graph, [this](const std::string& id, const std::string& type, Kova::NodeMessage value) {
+                m_renderManager.parameterStore().set({type, id}, std::move(value));
+            }};
+}
+
+void KovaInternalImageHandler::setNumThreads(int count)
+{
+    if (count == m_engine.maxCpuThreads)
+        return;
+    // The calling thread works along.
+    m_renderManager.workerPool().setNumThreads(count - 1).throwIfError();
+    m_engine.maxCpuThreads = count;
+    m_engine.threadingModel = threadingModelFromEnvironment().value_or(m_engine.threadingModel);
+    m_parallel.setThreadPool(&m_renderManager.workerPool());
+    m_parallel.setThreadingModel(Kova::ThreadingModel(m_engine.threadingModel));
+    m_parallel.setNumThreads(count);
+    parameterizer(m_graphSettings).setThreads(count);
+}
+
+void KovaInternalImageHandler::applyRenderMode(int mode)
+{
+    if (mode == m_renderMode)
+        return;
+    if (mode == KovaRawDecoder::KOVARAW_RENDER_GPU)
+        throw ErrorValue(ErrorCodes::GpuNotAvailable, "%s",
+                         m_renderManager.hasProcessor()
+                             ? "CUDA or OpenCL is required but not supported on this system. Only processing on CPU is "
+                               "possible."
+                             : "Rendering engine has not been initialized. Called "
+                               "KovaRawImageDecoder::setOpenGLContext()?");
+    require(m_renderManager.initGpu(m_allocator), ErrorCodes::RenderEngineStart, engineError);
+    m_renderManager.setProcessorFlagB();
+    discardGraph();
+    m_renderMode = mode;
+}
+
+ErrorValue KovaInternalImageHandler::parameterize(const KovaRawDecoderSettings& settings)
+{
+    const ErrorValue result = asPublicResult(ErrorCodes::Parameterization, [&] {
+        const ProcessingGraphSettings wanted(settings, m_engine);
+        if (!hasGraph() || wanted.needsNewGraph(m_graphSettings)) {
+            m_graph = createProcessingGraph(wanted, [this](const std::string& type) {
+                return m_renderManager.pluginManager().writeNodeXmlTemplate(type);
+            });
+            m_renderManager.setXmlData(m_graph.document).throwIfError();
+        }
+        parameterizer(wanted).parameterize();
+        if (m_renderManager.setRenderTarget({renderTarget().second()}).isError())
+            throw ErrorValue(ErrorCodes::Parameterization, "Error parameterising the internal image handler");
+        m_graphSettings = wanted;
+    });
+    if (result.isError())
+        discardGraph();
+    return result;
+}
+
+ElementIdHashedString KovaInternalImageHandler::renderTarget() const
+{
+    const char* type = std::getenv("KOVARAW_SPECIAL_RENDERTARGET_TYPE");
+    const char* name = std::getenv("KOVARAW_SPECIAL_RENDERTARGET_NAME");
+    if (type && name && *type && m_graph.typeOf(name) == type)
+        return {type, name};
+    return {m_graph.typeOf(m_graph.renderTargetNode), m_graph.renderTargetNode};
+}
+
+template <class T>
+ErrorValue KovaInternalImageHandler::decode(const RawFrame& frame, RgbImageDataTpl<T>& image)
+{
+    loadSamples(frame);
+    Tobrik::img<T> picture;
+    const Kova::ErrorValue result = Kova::asResult([&] { picture = run<T>(); });
+    require(result, ErrorCodes::Processing, "KovaInternalImageHandler::process Error processing image: %s");
+    return copyImageData(m_parallel, picture, image);
+}
+
+void KovaInternalImageHandler::loadSamples(const RawFrame& frame)
+{
+    m_mosaic.resize(std::size_t(frame.width) * std::size_t(frame.height));
+    if (frame.isPacked)
+        require(unpackRawImage(m_parallel, frame.samples, m_mosaic.data(), frame.width, frame.height),
+                ErrorCodes::Unpacking, engineError);
+    else
+        std::memcpy(m_mosaic.data(), frame.samples, m_mosaic.size() * sizeof m_mosaic[0]);
+
+    const ElementIdHashedString input("ImageInput", "ImageInput");
+    Kova::NodeParameterStore& parameters = m_renderManager.parameterStore();
+    parameters.set(input, {"setWidth", frame.width});
+    parameters.set(input, {"setHeight", frame.height});
+    parameters.set(input, {"setColorPlanes", 1});
+    parameters.set(input, {"setInputImage", m_mosaic.data()});
+}
+
+template <class T>
+Tobrik::img<T> KovaInternalImageHandler::run()
+{
+    const Kova::ErrorValue result = m_renderManager.singleRun("");
+    if (result.isError())
+        throw Kova::ErrorValue(result.code(), engineError, result.message());
+    Kova::Node* node = m_renderManager.findNode(renderTarget());
+    if (!node)
+        throw Kova::ErrorValue(ErrorCodes::RenderTarget, "Cannot find render target Node");
+    const auto* port = dynamic_cast<Kova::NodePortOutImage<T>*>(&node->getOutPort("out"));
+    if (!port)
+        throw Kova::ErrorValue(ErrorCodes::RenderTarget, std::is_same_v<T, half>
+                                                             ? "Cannot find render target Node for scene linear output"
+                                                             : "The out port is invalid.");
+    return port->image;
+}
+
+template ErrorValue KovaInternalImageHandler::decode(const RawFrame&, RgbImageDataTpl<unsigned short>&);
+template ErrorValue KovaInternalImageHandler::decode(const RawFrame&, RgbImageDataTpl<half>&);
+
+}

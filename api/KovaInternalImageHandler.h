@@ -1,0 +1,62 @@
+#pragma once
+
+#include "KovaRaw/KovaRawDecoder.h"
+#include "KovaRaw/RgbImageData.h"
+#include "Portabel/CordalIP/img.h"
+#include "api/KovaRawExternalMemAllocator.h"
+#include "api/ProcessingGraphParameterizer.h"
+#include "api/RawFrame.h"
+#include "graph/RenderManager.h"
+
+#include <vector>
+
+namespace KovaRawPrivate
+{
+
+/// The engine of one image decoder: it keeps the decode graph that the settings call for, and sends frames through it.
+class KovaInternalImageHandler
+{
+public:
+    /// Switches the logger off for the whole process.
+    KovaInternalImageHandler();
+
+    KovaRaw::ErrorValue setAllocator(const KovaRaw::KovaRawMemoryAllocator& allocator);
+    void setNumThreads(int count);
+    /// Starts the engine. A refused mode changes nothing.
+    void applyRenderMode(int mode);
+    /// Makes the graph follow these settings.
+    KovaRaw::ErrorValue parameterize(const KovaRaw::KovaRawDecoderSettings& settings);
+
+    bool hasGraph() const { return !m_graph.isEmpty(); }
+    /// Makes the next settings build a new graph.
+    void discardGraph() { m_graph.document.clear(); }
+    /// What the graph runs with.
+    const ProcessingGraphSettings& graphSettings() const { return m_graphSettings; }
+    int currentRenderMode() const { return m_renderMode; }
+
+    /// T is unsigned short or half.
+    template <class T>
+    KovaRaw::ErrorValue decode(const RawFrame& frame, KovaRaw::RgbImageDataTpl<T>& image);
+
+private:
+    static constexpr int noRenderMode = -1;
+
+    void registerPlugins();
+    ProcessingGraphParameterizer parameterizer(const ProcessingGraphSettings& settings);
+    Kova::ElementIdHashedString renderTarget() const;
+    void loadSamples(const RawFrame& frame);
+    template <class T>
+    Tobrik::img<T> run();
+
+    Kova::RenderManager m_renderManager;
+    Kova::ParallelProcessor m_parallel;
+    KovaRawExternalMemAllocator m_allocator;
+    EngineSettings m_engine;
+    int m_renderMode = noRenderMode;
+    ProcessingGraphDescription m_graph;
+    ProcessingGraphSettings m_graphSettings{KovaRaw::KovaRawDecoderSettings()};
+    /// Kept from frame to frame. The graph reads and overwrites it while it runs.
+    std::vector<std::uint16_t> m_mosaic;
+};
+
+}

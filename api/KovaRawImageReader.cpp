@@ -1,0 +1,152 @@
+#include "KovaRaw/KovaRawImageReader.h"
+
+#include "api/MetadataReader.h"
+#include "api/PublicError.h"
+#include "foundation/Path.h"
+
+#include <filesystem>
+#include <limits>
+
+namespace KovaRaw
+{
+
+using KovaRawPrivate::asPublicResult;
+using KovaRawPrivate::publicError;
+
+namespace
+{
+
+/// A frame in a file. What fails is thrown.
+class FrameFile
+{
+public:
+    explicit FrameFile(const char* path) : m_path(Kova::convertCygdrivePath(path ? path : "")) {}
+
+    void determineSize()
+    {
+        std::error_code error;
+        m_size = std::filesystem::file_size(m_path, error);
+        if (error)
+            throw publicError(ErrorCodes::FileAccess, "Error determining file size for file %s", m_path);
+    }
+    void open()
+    {
+        m_file.reset(std::fopen(m_path.c_str(), "rb"));
+        if (!m_file)
+            throw publicError(ErrorCodes::FileAccess, "Failed to open file %s", m_path);
+    }
+    void readMetadata(RawImageMetadata& metadata, const char* errorFormat)
+    {
+        const ErrorValue error = KovaRawPrivate::readMetadataFromFile(metadata, m_file.get());
+        if (error.isError())
+            throw publicError(error.getErrorCode() ? error.getErrorCode() : ErrorCodes::FileAccess, errorFormat, m_path,
+                              error.getMsg());
+    }
+    void readAll()
+    {
+        m_bytes.reset(m_size <= std::numeric_limits<std::size_t>::max() ? new (std::nothrow) char[m_size] : nullptr);
+        if (!m_bytes)
+            throw publicError(ErrorCodes::BufferSize, "Error allocating %d bytes of memory", m_size);
+        std::rewind(m_file.get());
+        const std::size_t itemsRead = std::fread(m_bytes.get(), m_size, 1, m_file.get());
+        if (itemsRead != 1)
+            throw publicError(ErrorCodes::FileAccess, "Error reading image data in file %s (read result = %d)", m_path,
+                              itemsRead);
+    }
+
+    const void* bytes() const { return m_bytes.get(); }
+    std::uint64_t size() const { return m_size; }
+
+private:
+    struct Closer
+    {
+        void operator()(std::FILE* file) const { std::fclose(file); }
+    };
+
+    std::string m_path;
+    std::uint64_t m_size = 0;
+    std::unique_ptr<std::FILE, Closer> m_file;
+    std::unique_ptr<char[]> m_bytes;
+};
+
+ErrorValue notInThisBuild()
+{
+    return ErrorValue(ErrorCodes::NotInThisBuild, "Not supported by the CPU only version of the KovaRawSDK.");
+}
+
+}
+
+KovaRawImageReader::KovaRawImageReader() = default;
+KovaRawImageReader::KovaRawImageReader(const KovaRawImageReader&) = default;
+KovaRawImageReader& KovaRawImageReader::operator=(const KovaRawImageReader&) = default;
+KovaRawImageReader::~KovaRawImageReader() = default;
+
+template <class T>
+ErrorValue KovaRawImageReader::readImage(RgbImageDataTpl<T>& image, const char* path)
+{
+    return asPublicResult(ErrorCodes::FileAccess, [&]() -> ErrorValue {
+        FrameFile file(path);
+        file.determineSize();
+        file.open();
+        file.readAll();
+        if (const ErrorValue error = ensureSetup(); error.isError())
+            return error;
+        return read(image, file.bytes(), file.size());
+    });
+}
+
+template <class T>
+ErrorValue KovaRawImageReader::readImageWithMetadata(RawImageMetadata& metadata, RgbImageDataTpl<T>& image,
+                                                     const char* path)
+{
+    return asPublicResult(ErrorCodes::FileAccess, [&] {
+        FrameFile file(path);
+        file.open();
+        file.determineSize();
+        file.readMetadata(metadata, "Reading both image and Metadata: Error reading meta data from file %s: (%s)");
+        file.readAll();
+        return read(metadata, image, file.bytes(), file.size());
+    });
+}
+
+ErrorValue KovaRawImageReader::read(RgbImageDataTpl<unsigned short>& image, const char* path)
+{
+    return readImage(image, path);
+}
+
+ErrorValue KovaRawImageReader::read(RgbImageDataTpl<half>& image, const char* path)
+{
+    return readImage(image, path);
+}
+
+ErrorValue KovaRawImageReader::read(RawImageMetadata& metadata, RgbImageDataTpl<unsigned short>& image,
+                                    const char* path)
+{
+    return readImageWithMetadata(metadata, image, path);
+}
+
+ErrorValue KovaRawImageReader::read(RawImageMetadata& metadata, RgbImageDataTpl<half>& image, const char* path)
+{
+    return readImageWithMetadata(metadata, image, path);
+}
+
+ErrorValue KovaRawImageReader::read(RawImageMetadata& metadata, const char* path)
+{
+    return asPublicResult(ErrorCodes::FileAccess, [&] {
+        FrameFile file(path);
+        file.open();
+        file.readMetadata(metadata, "Only reading Metadata: Error reading meta data from file %s (%s)");
+    });
+}
+
+ErrorValue KovaRawImageReader::read(int&, const char*)
+{
+    return notInThisBuild();
+}
+
+ErrorValue KovaRawImageReader::read(RawImageMetadata&, int&, const char*)
+{
+    return notInThisBuild();
+}
+
+}

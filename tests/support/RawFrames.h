@@ -1,0 +1,51 @@
+#pragma once
+
+#include "foundation/FileHeader.h"
+
+#include <cstring>
+#include <vector>
+
+namespace Kova::test
+{
+
+/// A frame as a camera records it, with a 16-bit sample for each site.
+class RecordedFrame
+{
+public:
+    RecordedFrame(int width, int height) : m_bytes(sizeof(KovaFileHeaderV3) + std::size_t(width) * height * 2)
+    {
+        KovaFileHeaderV3& fields = header();
+        initFileHeaderV3(fields);
+        fields.imageDataInfo.Width = static_cast<std::uint32_t>(width);
+        fields.imageDataInfo.Height = static_cast<std::uint32_t>(height);
+        fields.imageDataInfo.FullImage.Width = fields.imageDataInfo.Width;
+        fields.imageDataInfo.DataType = KovaRawMeta::Plain16Bit;
+        fields.imageContentInfo.ColorProcessingVersion = 4;
+        fields.imageContentInfo.WhitePoint = 5600;
+        fields.imageContentInfo.Tint = 0;
+        for (float& gain : fields.imageContentInfo.WhiteBalanceGains)
+            gain = 1;
+        fields.imageContentInfo.ExposureIndex = 400;
+        fields.imageContentInfo.TargetColorSpace = 0;
+        fields.imageContentInfo.Sharpness = 100;
+        fields.imageContentInfo.AnamorphicFactor = 1;
+        fields.cameraInfo.NdFilter = 0;
+
+        std::uint16_t* sample = samples();
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x)
+                *sample++ = static_cast<std::uint16_t>(
+                    (7 * x * x + 13 * y * y + 5 * x * y + 1500 * ((x / 5 + y / 7) % 2) + 300) % 4096);
+    }
+
+    KovaFileHeaderV3& header() { return *reinterpret_cast<KovaFileHeaderV3*>(m_bytes.data()); }
+    std::uint16_t* samples() { return reinterpret_cast<std::uint16_t*>(m_bytes.data() + sizeof(KovaFileHeaderV3)); }
+
+    const char* data() const { return m_bytes.data(); }
+    std::size_t size() const { return m_bytes.size(); }
+
+private:
+    std::vector<char> m_bytes;
+};
+
+}

@@ -20,8 +20,6 @@ public:
     void compute(const Image& input, Image& output, Frame& frame) const override;
 
 private:
-    void correctRow(const Tobrik::matrix<std::uint16_t>& mosaic, int y, std::uint16_t* out) const;
-
     std::string m_preset = "OrvelDefault";
     std::string m_lutFile;
     int m_dataOffset = 256;

@@ -35,23 +35,15 @@ constexpr Entry builtInEntries[] = {
     {15, 15, 1, -507, -5880}, {1, 15, 15, 7015, 751},    {15, 15, 15, 126, 98},
 };
 
-BayerXtcLuts makeLuts(int size, int vertexMax)
-{
-    const auto vertices = static_cast<std::size_t>(size) * static_cast<std::size_t>(size * size);
-    const XtcLut3D empty{size, std::vector<std::int32_t>(vertices)};
-    return {vertexMax, empty, empty};
-}
-
 void store(BayerXtcLuts& luts, const Entry& entry)
 {
-    const std::size_t vertex = luts.first.at(entry.i, entry.j, entry.k);
-    luts.first.data[vertex] = entry.first;
-    luts.second.data[vertex] = entry.second;
+    luts.first.set(entry.i, entry.j, entry.k, entry.first);
+    luts.second.set(entry.i, entry.j, entry.k, entry.second);
 }
 
 BayerXtcLuts builtInLuts()
 {
-    BayerXtcLuts luts = makeLuts(16, 64511);
+    BayerXtcLuts luts{64511, XtcLut3D(16), XtcLut3D(16)};
     for (const Entry& entry : builtInEntries)
         store(luts, entry);
     return luts;
@@ -140,7 +132,7 @@ BayerXtcLuts parseLines(XtcLineReader reader)
         throw ErrorValue("invalid vertex range 0 0. must not be empty");
 
     const std::vector<int> grid = vertexGrid(size, range[1]);
-    BayerXtcLuts luts = makeLuts(size, range[1]);
+    BayerXtcLuts luts{range[1], XtcLut3D(size), XtcLut3D(size)};
     std::vector<int> row;
     const auto check = [&](const char* axis, std::size_t column, int index) {
         const int expected = grid[static_cast<std::size_t>(index)];
@@ -160,6 +152,19 @@ BayerXtcLuts parseLines(XtcLineReader reader)
     return luts;
 }
 
+}
+
+XtcLut3D::XtcLut3D(int size) : m_size(size), m_vertices(at(size, 0, 0)), m_activeCells(m_vertices.size()) {}
+
+void XtcLut3D::set(int i, int j, int k, int correction)
+{
+    m_vertices[at(i, j, k)] = correction;
+    for (int corner = 0; correction != 0 && corner < 8; ++corner) {
+        std::uint8_t& cell = m_activeCells[at(std::max(i - (corner & 1), 0), std::max(j - (corner >> 1 & 1), 0),
+                                              std::max(k - (corner >> 2), 0))];
+        m_activeCount += cell == 0;
+        cell = 1;
+    }
 }
 
 BayerXtcLuts BayerXtcLuts::loadByPreset(const std::string& preset, const std::string& path)
@@ -182,7 +187,7 @@ BayerXtcLuts BayerXtcLuts::parse(std::string text)
 
 XtcIndexTable::XtcIndexTable(const BayerXtcLuts& luts, int dataOffset)
 {
-    const int cells = luts.first.size - 1;
+    const int cells = luts.first.size() - 1;
     cell.reserve(65536);
     fraction.reserve(65536);
     for (std::int64_t sample = 0; sample < 65536; ++sample) {

@@ -8,12 +8,29 @@ namespace Kova
 {
 
 /// Corrections over three sample values, on a logarithmic grid that is dense in the shadows.
-struct XtcLut3D
+class XtcLut3D
 {
-    std::size_t at(int i, int j, int k) const { return static_cast<std::size_t>((i * size + j) * size + k); }
+public:
+    XtcLut3D() = default;
+    /// No correction anywhere.
+    explicit XtcLut3D(int size);
 
-    int size = 0; ///< vertices per axis
-    std::vector<std::int32_t> data;
+    int size() const { return m_size; } ///< vertices per axis
+    /// The place of a vertex, and of the cell that begins there.
+    std::size_t at(int i, int j, int k) const { return static_cast<std::size_t>((i * m_size + j) * m_size + k); }
+    void set(int i, int j, int k, int correction);
+
+    const double* vertices() const { return m_vertices.data(); }
+    /// 1 for the cells with a correction at one of their corners.
+    const std::uint8_t* activeCells() const { return m_activeCells.data(); }
+    /// Whether most cells correct nothing.
+    bool isSparse() const { return 2 * m_activeCount < m_activeCells.size(); }
+
+private:
+    int m_size = 0;
+    std::vector<double> m_vertices;
+    std::vector<std::uint8_t> m_activeCells;
+    std::size_t m_activeCount = 0;
 };
 
 /// What corrects the cross-talk between neighbouring sites: a table for each of the two green sites of a colour cell.

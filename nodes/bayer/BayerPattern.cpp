@@ -1,0 +1,51 @@
+#include "nodes/bayer/BayerPattern.h"
+
+#include "foundation/ErrorValue.h"
+
+#include <algorithm>
+
+namespace Kova
+{
+namespace
+{
+
+constexpr const char* patterns[] = {"GRBG", "GBRG", "RGGB", "BGGR"};
+constexpr std::string_view colors = "RGB";
+
+std::string normalised(std::string_view letters)
+{
+    std::string text(trimmed(letters));
+    for (char& letter : text)
+        if (letter >= 'a' && letter <= 'z')
+            letter = static_cast<char>(letter - 'a' + 'A');
+    return text;
+}
+
+/// What is wrong with a text that is none of the patterns.
+std::string faultOf(const std::string& text)
+{
+    if (text.size() != 4)
+        return formatString("has %d components", text.size());
+    const std::size_t foreign = text.find_first_not_of(colors);
+    if (foreign != std::string::npos)
+        return formatString("has invalid color %c", text[foreign]);
+    const auto count = [&](char color) { return std::count(text.begin(), text.end(), color); };
+    return count('R') == 1 && count('B') == 1 ? "green pixels are not diagonal" : "has incorrect color counts";
+}
+
+}
+
+BayerPattern::BayerPattern(std::string_view letters) : m_text(normalised(letters))
+{
+    const auto* const found = std::find(std::begin(patterns), std::end(patterns), m_text);
+    if (found == std::end(patterns))
+        throw ErrorValue("Invalid pattern '%s'. Pattern must have four components of type R, G and B (but %s)", m_text,
+                         faultOf(m_text));
+    m_type = static_cast<Type>(found - patterns);
+    for (std::size_t site = 0; site < 4; ++site)
+        m_colors[site] = static_cast<int>(colors.find(m_text[site]));
+    const int red = static_cast<int>(m_text.find('R'));
+    m_red = {red % 2, red / 2};
+}
+
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace Kova
+{
+
+/// The colours of the 2 x 2 sites that a sensor mosaic repeats.
+class BayerPattern
+{
+public:
+    enum class Type
+    {
+        GRBG,
+        GBRG,
+        RGGB,
+        BGGR
+    };
+    struct Position
+    {
+        int column = 0;
+        int row = 0;
+
+        bool operator==(const Position& other) const { return column == other.column && row == other.row; }
+    };
+
+    /// The four letters row by row, in either case. Throws where they are no pattern.
+    explicit BayerPattern(std::string_view letters);
+
+    const std::string& text() const { return m_text; }
+    Type type() const { return m_type; }
+    /// 0 red, 1 green, 2 blue.
+    int colorAt(int x, int y) const { return m_colors[2 * (y & 1) + (x & 1)]; }
+
+    Position red() const { return m_red; }
+    Position blue() const { return {1 - m_red.column, 1 - m_red.row}; }
+    Position greenInRedRow() const { return {1 - m_red.column, m_red.row}; }
+    Position greenInBlueRow() const { return {m_red.column, 1 - m_red.row}; }
+    Position green1() const { return m_red.row == 0 ? greenInRedRow() : greenInBlueRow(); } ///< in the upper row
+    Position green2() const { return m_red.row == 0 ? greenInBlueRow() : greenInRedRow(); } ///< in the lower row
+
+private:
+    std::string m_text;
+    Type m_type = Type::GRBG;
+    Position m_red;
+    int m_colors[4] = {};
+};
+
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "graph/ImageOperation.h"
+#include "graph/ParameterTable.h"
+#include "nodes/bayer/UserPixelMask.h"
+
+#include <unordered_set>
+
+namespace Kova
+{
+
+/// Repairs, or marks, the sites of a mosaic that a user pixel mask lists.
+class UserDeadPixel : public ImageOperation
+{
+public:
+    static const ParameterTable<UserDeadPixel>& parameters();
+
+    void prepare(Frame& frame, const Image& input) override;
+    void compute(const Image& input, Image& output, Frame& frame) const override;
+
+private:
+    enum class Mode
+    {
+        Correct,
+        Mark
+    };
+    using Site = UserPixelMask::Site;
+    using Mosaic = Tobrik::matrix<std::uint16_t>;
+
+    std::uint16_t repaired(const Mosaic& mosaic, Site site, Site offset) const;
+
+    std::string m_fileName;
+    std::string m_xml;
+    Mode m_mode = Mode::Correct;
+
+    bool m_maskIsStale = true;
+    std::vector<Site> m_sites; ///< on the sensor, each once
+    std::unordered_set<std::uint64_t> m_listed;
+};
+
+}

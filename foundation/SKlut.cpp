@@ -1,12 +1,186 @@
 #include "foundation/SKlut.h"
 
 #include "foundation/BasicLogger.h"
+#include "foundation/ByteView.h"
+#include "foundation/File.h"
+#include "foundation/SKlutCache.h"
+#include "foundation/Xml.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <exception>
+#include <limits>
+#include <optional>
+#include <ostream>
 
 namespace Kova
 {
+namespace
+{
+
+constexpr std::uint64_t maxFileSize = 256u << 20;
+constexpr std::size_t maxLineLength = 2047;
+
+struct LutShape
+{
+    std::uint32_t channels;
+    std::uint32_t depth;
+};
+
+/// The part of a file that holds the entries. The format is settled; a look file states the shape.
+struct LutData
+{
+    LutFormat format;
+    std::string text;
+    std::optional<LutShape> shape;
+};
+
+bool hasEnding(const std::string& path, std::string_view ending)
+{
+    return path.size() >= ending.size() &&
+           std::equal(ending.begin(), ending.end(), path.end() - static_cast<std::ptrdiff_t>(ending.size()),
+                      [](char a, char b) { return a == (b >= 'A' && b <= 'Z' ? b - 'A' + 'a' : b); });
+}
+
+std::uint32_t lookAttribute(const TiXmlElement& element, const char* name, const std::string& path)
+{
+    const auto text = xmlAttribute(element, name);
+    std::string_view rest = text ? *text : std::string_view();
+    const auto number = takeInteger(rest);
+    if (!number)
+        throw ErrorValue("Could not read attribute %s of ToneMapLut element in Look XML file \"%s\" : %s.", name, path,
+                         text ? "value is not an integer" : "attribute is missing");
+    return static_cast<std::uint32_t>(std::clamp<std::int64_t>(*number, 0, std::numeric_limits<std::int32_t>::max()));
+}
+
+LutData loadLookLut(const TiXmlDocument& document, const std::string& path)
+{
+    const TiXmlElement* look = document.FirstChildElement("kovacam");
+    const TiXmlElement* lut = look ? look->FirstChildElement("ToneMapLut") : nullptr;
+    if (!lut)
+        throw ErrorValue("Could not find ToneMapLut element in Look XML file \"%s\".", path);
+    const std::uint32_t rows = lookAttribute(*lut, "rows", path);
+    LutData data{LutFormat::LookXml, {}, LutShape{lookAttribute(*lut, "cols", path), rows}};
+    for (const TiXmlNode* child = lut->FirstChild(); child; child = child->NextSibling()) {
+        if (child->ToComment())
+            continue;
+        if (!child->ToText())
+            throw ErrorValue("Could not parse look data");
+        data.text += ' ' + child->ValueStr();
+    }
+    return data;
+}
+
+LutData loadXmlLut(TiXmlDocument& document, const std::string& path)
+{
+    const TiXmlNode* lut = TiXmlHandle(&document)
+                               .FirstChildElement()
+                               .FirstChildElement()
+                               .FirstChildElement()
+                               .FirstChild("lut")
+                               .ToElement();
+    const char* text = lut ? lut->ToElement()->GetText() : nullptr;
+    if (!text)
+        throw ErrorValue("Could not find lut in file \"%s\".", path);
+    return {LutFormat::Xml, text, {}};
+}
+
+LutData loadLut(const std::string& path, LutFormat format)
+{
+    if (format == LutFormat::Automatic && (hasEnding(path, ".binlut") || hasEnding(path, ".rawlut")))
+        format = LutFormat::Binary;
+    std::string text = withContext([&] { return readFile(path, maxFileSize); }, "Could not open file \"%s\".", path);
+    if (format == LutFormat::Binary || format == LutFormat::IndexedText)
+        return {format, std::move(text), {}};
+
+    TiXmlDocument document;
+    const auto fault = parseXml(document, text);
+    if (fault && format == LutFormat::Automatic)
+        return {LutFormat::IndexedText, std::move(text), {}};
+    if (fault)
+        throw ErrorValue("Could not load file \"%s\".\n  - %s", path, fault->description);
+    const TiXmlElement* root = document.FirstChildElement();
+    const bool isLook =
+        format == LutFormat::LookXml || (format == LutFormat::Automatic && root && root->ValueStr() == "kovacam");
+    return isLook ? loadLookLut(document, path) : loadXmlLut(document, path);
+}
+
+/// The next line that holds an entry; empty at the end.
+std::string_view takeDataLine(std::string_view& text)
+{
+    while (!text.empty()) {
+        const std::size_t end = text.find('\n');
+        const std::string_view line = trimmed(text.substr(0, end));
+        if (line.size() > maxLineLength)
+            throw ErrorValue("A line is longer than %d characters.", maxLineLength);
+        text.remove_prefix(end == std::string_view::npos ? text.size() : end + 1);
+        if (!line.empty() && line.front() != '#')
+            return line;
+    }
+    return {};
+}
+
+/// A number that fits into an entry.
+template <class T>
+std::optional<T> takeEntry(std::string_view& text)
+{
+    std::string_view rest = text;
+    if constexpr (std::is_floating_point_v<T>) {
+        const auto number = takeDouble(rest);
+        if (!number || !(std::fabs(*number) <= std::numeric_limits<T>::max()))
+            return std::nullopt;
+        text = rest;
+        return static_cast<T>(*number);
+    } else {
+        const auto number = takeInteger(rest);
+        if (!number || *number < 0 || *number > std::int64_t{std::numeric_limits<T>::max()})
+            return std::nullopt;
+        text = rest;
+        return static_cast<T>(*number);
+    }
+}
+
+/// The shape that the file states or its lines have.
+LutShape shapeOf(const LutData& data)
+{
+    if (data.format == LutFormat::Binary)
+        throw ErrorValue("auto-adjusting not supported for binary luts");
+    LutShape shape{0, 0};
+    if (data.shape) {
+        shape = *data.shape;
+    } else {
+        std::string_view text = data.text;
+        std::string_view line = takeDataLine(text);
+        for (std::string_view fields = line; takeDouble(fields);)
+            ++shape.channels;
+        shape.channels -= shape.channels > 0;
+        for (; !line.empty(); line = takeDataLine(text))
+            ++shape.depth;
+    }
+    const std::uint64_t entries = std::uint64_t{shape.channels} * shape.depth;
+    if (entries == 0 || entries > data.text.size())
+        throw ErrorValue("invalid lut file (depth=%d numChan=%d)", shape.depth, shape.channels);
+    return shape;
+}
+
+template <class T>
+void writeText(std::ostream& stream, const SKlut<T>& lut)
+{
+    std::string text;
+    char number[64];
+    const auto append = [&](auto value, char separator) {
+        text.append(number, std::to_chars(number, number + sizeof number, value).ptr) += separator;
+    };
+    for (std::uint32_t i = 0; i < lut.depth(); ++i) {
+        append(i, lut.channels() ? ' ' : '\n');
+        for (std::uint32_t c = 0; c < lut.channels(); ++c)
+            append(lut.channel(c)[i], c + 1 < lut.channels() ? ' ' : '\n');
+    }
+    stream << text;
+}
+
+}
 
 template <class T>
 void SKlut<T>::zero()
@@ -71,6 +245,137 @@ ErrorValue SKlut<std::uint16_t>::resample(const SKlut& source, std::uint32_t new
     }
     *this = std::move(result);
     return {};
+}
+
+template <class T>
+ErrorValue SKlut<T>::readFile(const std::string& path, LutFormat format, LutSource source, bool autoAdjust)
+{
+    SKlutCache<T>& cache = SKlutCache<T>::instance();
+    const bool cached = source == LutSource::Cache && cache.isEnabled();
+    logDbg("SKlut<T>::readFile: Reading lut '%s' from %s.", path, cached ? "cache" : "disk");
+    ErrorValue result =
+        cached ? cache.copyLutData(*this, path, autoAdjust) : readFileFromDisk(path, format, autoAdjust);
+    if (result.isError())
+        logErr("SKlut<T>::readFile: Cannot read lut '%s': %s", path, result.message());
+    return result;
+}
+
+template <class T>
+ErrorValue SKlut<T>::readFileFromDisk(const std::string& path, LutFormat format, bool autoAdjust)
+{
+    return asResult([&] {
+        const LutData data = loadLut(path, format);
+        if (autoAdjust) {
+            const LutShape shape = shapeOf(data);
+            resize(shape.channels, shape.depth).throwIfError();
+        }
+        withContext(
+            [&] {
+                if (data.format == LutFormat::Binary)
+                    readBinary(data.text);
+                else if (data.format == LutFormat::LookXml)
+                    readValues(data.text);
+                else
+                    readIndexedText(data.text);
+            },
+            "SKlut<T>::readFileFromDisk  failed.");
+    });
+}
+
+template <class T>
+void SKlut<T>::readBinary(std::string_view data)
+{
+    const ByteView bytes(data.data(), data.size());
+    if (!bytes.contains(0, std::uint64_t{m_entries.size()} * sizeof(T)))
+        throw ErrorValue("Unexpected end of file.");
+    for (std::size_t i = 0; i < m_entries.size(); ++i)
+        m_entries[i] = bytes.read<T>(i * sizeof(T));
+}
+
+template <class T>
+void SKlut<T>::readIndexedText(std::string_view text)
+{
+    if (m_channels != 1 && m_channels != 3 && m_channels != 4)
+        throw ErrorValue("Internal error: no default format for this datatype.");
+    std::vector<bool> seen(m_depth);
+    std::vector<T> values(m_channels);
+    std::uint32_t count = 0;
+    std::uint32_t usedDepth = 0;
+    while (count < m_depth) {
+        std::string_view line = takeDataLine(text);
+        if (line.empty())
+            break;
+        const auto index = takeInteger(line);
+        for (T& value : values) {
+            const auto entry = takeEntry<T>(line);
+            if (!entry && !trimmed(line).empty())
+                throw ErrorValue("Invalid value '%s'.", trimmed(line));
+            if (!index || !entry)
+                throw ErrorValue("Incorrect number of channels.");
+            value = *entry;
+        }
+        if (*index < 0 || *index >= m_depth)
+            throw ErrorValue("Index %lu out of range.", *index);
+        const auto i = static_cast<std::uint32_t>(*index);
+        if (seen[i])
+            throw ErrorValue("Index %lu specified twice.", i);
+        seen[i] = true;
+        for (std::uint32_t c = 0; c < m_channels; ++c)
+            channel(c)[i] = values[c];
+        usedDepth = std::max(usedDepth, i + 1);
+        ++count;
+    }
+    if (count == 0)
+        throw ErrorValue("Unexpected end of file.");
+    shorten(usedDepth);
+}
+
+template <class T>
+void SKlut<T>::readValues(std::string_view text)
+{
+    for (std::uint32_t i = 0; i < m_depth; ++i) {
+        for (std::uint32_t c = 0; c < m_channels; ++c) {
+            if (text.empty())
+                throw ErrorValue("unexpected end of file while trying to read value for color %lu , index %lu", c, i);
+            const auto entry = takeEntry<T>(text);
+            if (!entry)
+                throw ErrorValue("invalid value for color %lu , index %lu", c, i);
+            channel(c)[i] = *entry;
+        }
+    }
+}
+
+template <class T>
+void SKlut<T>::shorten(std::uint32_t depth)
+{
+    for (std::uint32_t c = 1; c < m_channels; ++c)
+        std::copy_n(channel(c), depth, m_entries.data() + std::size_t{c} * depth);
+    m_depth = depth;
+    m_entries.resize(std::size_t{m_channels} * depth);
+}
+
+template <class T>
+ErrorValue SKlut<T>::parseText(std::string_view text)
+{
+    return asResult([&] { readValues(text); });
+}
+
+template <class T>
+ErrorValue SKlut<T>::writeFile(const std::string& path, LutWriteMode mode) const
+{
+    const bool binary = mode == LutWriteMode::Binary || (mode == LutWriteMode::ByName && hasEnding(path, ".rawlut"));
+    ErrorValue result = asResult([&] {
+        replaceFile(path, [&](std::ostream& stream) {
+            if (binary)
+                stream.write(reinterpret_cast<const char*>(m_entries.data()),
+                             static_cast<std::streamsize>(m_entries.size() * sizeof(T)));
+            else
+                writeText(stream, *this);
+        });
+    });
+    if (result.isError())
+        logErr("%s", result.addContext("could not write \"%s\".", path).message());
+    return result;
 }
 
 template class SKlut<std::uint16_t>;

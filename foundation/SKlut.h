@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace Kova
@@ -66,7 +67,25 @@ public:
     /// Exists for uint16_t.
     ErrorValue resample(const SKlut& source, std::uint32_t newDepth, int mode);
 
+    /// Fills this table from a file that has its shape. With autoAdjust the table takes the file's shape, which binary
+    /// files do not state. Indexed text may name fewer entries than the table has; the table then becomes shorter.
+    ErrorValue readFile(const std::string& path, LutFormat format = LutFormat::Automatic,
+                        LutSource source = LutSource::Disk, bool autoAdjust = false);
+    ErrorValue readFileAuto(const std::string& path)
+    {
+        return readFile(path, LutFormat::Automatic, LutSource::Cache, true);
+    }
+    /// Takes the entries from plain numbers: for each index one of each channel.
+    ErrorValue parseText(std::string_view text);
+    ErrorValue writeFile(const std::string& path, LutWriteMode mode) const;
+
 private:
+    ErrorValue readFileFromDisk(const std::string& path, LutFormat format, bool autoAdjust);
+    void readBinary(std::string_view data);
+    void readIndexedText(std::string_view text);
+    void readValues(std::string_view text);
+    void shorten(std::uint32_t depth);
+
     std::vector<T> m_entries;
     std::uint32_t m_channels = 0;
     std::uint32_t m_depth = 0;

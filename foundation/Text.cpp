@@ -144,9 +144,8 @@ void append(std::string& result, const Piece& piece, const Conversion& conversio
         result.append(fill, ' ');
 }
 
-/// The number at the start of a text, after white space and a sign; `end` is where it stops.
 template <class Number>
-std::optional<Number> readNumber(std::string_view text, const char*& end)
+std::optional<Number> take(std::string_view& text)
 {
     const char* begin = text.data();
     const char* const last = begin + text.size();
@@ -155,20 +154,18 @@ std::optional<Number> readNumber(std::string_view text, const char*& end)
     if (begin != last && *begin == '+' && begin + 1 != last && begin[1] != '-')
         ++begin;
     Number number{};
-    const auto [stop, error] = std::from_chars(begin, last, number);
+    const auto [end, error] = std::from_chars(begin, last, number);
     if (error != std::errc())
         return std::nullopt;
-    end = stop;
+    text.remove_prefix(static_cast<std::size_t>(end - text.data()));
     return number;
 }
 
 template <class Number>
 std::optional<Number> parseWhole(std::string_view text)
 {
-    text = trimmed(text);
-    const char* end = nullptr;
-    const auto number = readNumber<Number>(text, end);
-    return number && end == text.data() + text.size() ? number : std::nullopt;
+    const auto number = take<Number>(text);
+    return trimmed(text).empty() ? number : std::nullopt;
 }
 
 }
@@ -208,16 +205,23 @@ std::optional<std::int64_t> parseInteger(std::string_view text)
     return parseWhole<std::int64_t>(text);
 }
 
+std::optional<double> takeDouble(std::string_view& text)
+{
+    return take<double>(text);
+}
+std::optional<std::int64_t> takeInteger(std::string_view& text)
+{
+    return take<std::int64_t>(text);
+}
+
 double leadingDouble(std::string_view text)
 {
-    const char* end = nullptr;
-    return readNumber<double>(text, end).value_or(0.0);
+    return takeDouble(text).value_or(0.0);
 }
 
 int leadingInteger(std::string_view text)
 {
-    const char* end = nullptr;
-    const std::int64_t number = readNumber<std::int64_t>(text, end).value_or(0);
+    const std::int64_t number = takeInteger(text).value_or(0);
     return static_cast<int>(
         std::clamp<std::int64_t>(number, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
 }

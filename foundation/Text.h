@@ -57,6 +57,11 @@ std::optional<std::int64_t> parseInteger(std::string_view text);
 double leadingDouble(std::string_view text);
 int leadingInteger(std::string_view text);
 
+/// Takes the number at the start of the text out of it, with the white space in front. Where none stands there, the
+/// text stays as it is.
+std::optional<double> takeDouble(std::string_view& text);
+std::optional<std::int64_t> takeInteger(std::string_view& text);
+
 /// The shortest text that reads back as exactly this number.
 std::string shortestText(double number);
 

@@ -1,6 +1,7 @@
 #include "api/DownscaleModes.h"
 #include "api/PublicError.h"
 #include "api/SettingsFields.h"
+#include "nodes/looks/OrvelLookFile.h"
 
 #include <tuple>
 
@@ -260,6 +261,35 @@ ErrorValue KovaRawDecoderSettings::setLookParameterFile(const char* name)
         return publicError(ErrorCodes::UnsupportedCombination,
                            "This processing version does not support look files! Use Processing 4.0 or higher");
     m_fields->lookParameterFile = name ? std::optional<std::string>(name) : std::nullopt;
+    return {};
+}
+
+ErrorValue KovaRawDecoderSettings::loadLookParameterFile(const char* name)
+{
+    const ErrorValue error = setLookParameterFile(name);
+    if (error.isError())
+        return error;
+    const std::string path = m_fields->lookParameterFile.value_or("");
+    Kova::OrvelLookFile file;
+    const Kova::ErrorValue result = file.load(path);
+    if (result.isError())
+        return publicError(ErrorCodes::LookFile, "Error loading look file %s: %s", path, result.message());
+
+    Fields& f = *m_fields;
+    f.saturation = file.getSaturation();
+    f.printerLights = file.getPrinterLight();
+    f.slope = file.getSlope();
+    f.offset = file.getOffset();
+    f.power = file.getPower();
+    const auto& lut = file.getToneMapLut();
+    if (!lut.isEmpty()) {
+        f.lookLutApplied = true;
+        return setLookLut(lut.channel(0), static_cast<int>(lut.depth()), static_cast<int>(lut.channels()));
+    }
+    // The LUT of an earlier look doesn't belong to this one.
+    f.lookLut.clear();
+    f.lookLutDepth = f.lookLutChannels = 0;
+    f.lookLutApplied = f.lookLutApplied && f.integratedLookLut != KOVARAW_INTEGRATED_LUT_NONE;
     return {};
 }
 

@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstdio>
+#include <fstream>
 #include <functional>
 #include <string>
 
@@ -107,6 +109,37 @@ TEST(DecoderSettings, OwnTheirLookData)
     settings.setProcessingSettingsVersion(3.0);
     EXPECT_EQ(settings.setLookParameterFile("b").getErrorCode(), 3600);
     EXPECT_EQ(KovaRawDecoderSettings(settings).getLookParameterFile(), nullptr);
+}
+
+TEST(DecoderSettings, TakeTheLookFromAFile)
+{
+    const std::string path = testing::TempDir() + "kovaraw_settings_look.xml";
+    const auto load = [&](KovaRawDecoderSettings& settings, const std::string& document) {
+        std::ofstream(path) << document;
+        return settings.loadLookParameterFile(path.c_str());
+    };
+    KovaRawDecoderSettings settings;
+    EXPECT_FALSE(load(settings, "<look><kovacam><ToneMapLut rows='2' cols='1'>5 6</ToneMapLut>"
+                                "<SOPNode><Slope>1 1.5 2</Slope></SOPNode></kovacam></look>")
+                     .isError());
+    EXPECT_STREQ(settings.getLookParameterFile(), path.c_str());
+    EXPECT_TRUE(settings.isLookLUTApplied());
+    EXPECT_EQ(settings.getLookLutDepth(), 2);
+    EXPECT_EQ(settings.getLookLut()[1], 6);
+    double red = 0, green = 0, blue = 0;
+    settings.getCDLSlope(red, green, blue);
+    EXPECT_EQ(green, 1.5);
+
+    const ErrorValue error = load(settings, "<look/>");
+    EXPECT_EQ(error.getErrorCode(), 3300);
+    EXPECT_EQ(error.getMsg(), "Error loading look file " + path + ": Malformed XML: No <kovacam> element found");
+    EXPECT_EQ(settings.getLookLutDepth(), 2);
+
+    EXPECT_FALSE(load(settings, "<kovacam/>").isError());
+    EXPECT_FALSE(settings.isLookLUTApplied());
+    settings.setProcessingSettingsVersion(3.0);
+    EXPECT_EQ(settings.loadLookParameterFile(path.c_str()).getErrorCode(), 3600);
+    std::remove(path.c_str());
 }
 
 TEST(DecoderSettings, RefuseSingleValuesAndFollowOthers)

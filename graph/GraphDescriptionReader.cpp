@@ -185,9 +185,9 @@ void GraphDescriptionReader::connectNodes()
 {
     for (const ProcessorMetaGraph::Connection& connection : m_connections) {
         const ErrorValue result = asResult([&] {
-            if (!m_processor.findNode(connection.parent))
+            if (!m_processor.findNodeByName(connection.parent))
                 throw ErrorValue("buildGraph: Node %s has connection to non-exisiting node %s (%s).",
-                                 m_processor.findNode(connection.node)->objectName(),
+                                 m_processor.findNodeByName(connection.node)->objectName(),
                                  ElementIdHashedString("", connection.parent).toString(), connection.parent);
             m_processor.addConnection(connection);
         });

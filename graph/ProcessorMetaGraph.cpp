@@ -71,7 +71,7 @@ ProcessorMetaGraph::~ProcessorMetaGraph()
 
 void ProcessorMetaGraph::addNode(const std::string& typeName, const std::string& name)
 {
-    if (findNode(name))
+    if (findNodeByName(name))
         throw ErrorValue("Node ID '%s' is not unique", name);
     const ElementIdHashedString id(typeName, name);
     if (m_nodes.count(id))
@@ -110,7 +110,7 @@ void ProcessorMetaGraph::deleteNode(const std::string& name)
             m_graph.disconnect(node, port->name(), reader->owner(), reader->name());
         }
     m_graph.clear();
-    m_nodes.erase(node.getId());
+    m_nodes.erase(ElementIdHashedString(node.getId()));
 }
 
 void ProcessorMetaGraph::addConnection(const Connection& connection)
@@ -159,7 +159,7 @@ void ProcessorMetaGraph::setRenderTargets(const std::vector<std::string>& target
     activateRootNodes();
 }
 
-MetaNode* ProcessorMetaGraph::findNode(const std::string& name) const
+MetaNode* ProcessorMetaGraph::findNodeByName(const std::string& name) const
 {
     for (const auto& [id, record] : m_nodes)
         if (id.second() == name)
@@ -169,7 +169,7 @@ MetaNode* ProcessorMetaGraph::findNode(const std::string& name) const
 
 MetaNode& ProcessorMetaGraph::nodeNamed(const std::string& name, const char* errorFormat) const
 {
-    if (MetaNode* node = findNode(name))
+    if (MetaNode* node = findNodeByName(name))
         return *node;
     throw ErrorValue(errorFormat, name);
 }

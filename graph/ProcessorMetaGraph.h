@@ -62,7 +62,7 @@ public:
 
     /// Null where there is no such node.
     Node* findNode(const ElementIdHashedString& id) const;
-    MetaNode* findNode(const std::string& name) const;
+    MetaNode* findNodeByName(const std::string& name) const;
     std::vector<NodeDescription> describeGraph() const;
     /// Runs a frame: sends changed parameters to the nodes, then computes the render targets.
     ErrorValue process(const ImageDefinition& definition);

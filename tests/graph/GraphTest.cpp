@@ -1,7 +1,10 @@
 #include "graph/Graph.h"
 
 #include "graph/ImageInput.h"
-#include "support/TestImages.h"
+#include "graph/MetaNode.h"
+#include "nodes/color/Aces.h"
+#include "nodes/color/BayerColorBalance.h"
+#include "support/ArithmeticNodes.h"
 
 #include <gtest/gtest.h>
 
@@ -11,61 +14,6 @@ using namespace test;
 
 namespace
 {
-
-struct Adder : ImageOperation
-{
-    explicit Adder(DataAccessPolicy accessPolicy = DataAccessPolicy::ReadOnly) : policy(accessPolicy) {}
-
-    static const ParameterTable<Adder>& parameters()
-    {
-        static const ParameterTable<Adder> table{{"gain", "setGain", [](Adder& a) -> int& { return a.gain; }, "1"}};
-        return table;
-    }
-    DataAccessPolicy accessPolicy() const override { return policy; }
-    void row(ConstRows in, Rows out, int width, int) const override
-    {
-        for (int x = 0; x < width; ++x)
-            out[0][x] = static_cast<std::uint16_t>(in[0][x] + gain);
-    }
-
-    DataAccessPolicy policy;
-    int gain = 1;
-};
-
-class AdderNode : public CpuNode<Adder>
-{
-public:
-    AdderNode(const std::string& name, int gain, DataAccessPolicy policy)
-        : CpuNode({"Adder", name}, {}, Memory::ManagedMemAllocator(), {}, Adder(policy))
-    {
-        operation().gain = gain;
-    }
-    NodePortOutImg& out() { return outPort; }
-};
-
-/// Adds up its two inputs.
-class SumNode : public NodeImgProcKadic
-{
-public:
-    explicit SumNode(const std::string& name)
-        : NodeImgProcKadic({"Sum", name}, {}, Memory::ManagedMemAllocator()), in0(addInPort("in0")),
-          in1(addInPort("in1")), out(addOutPort<NodePortOutImg>("out"))
-    {
-        in0.setDataAccessPolicy(DataAccessPolicy::ReadOnly);
-        in1.setDataAccessPolicy(DataAccessPolicy::ReadOnly);
-    }
-    void process(NodePortOut&, const FrameInfo&) override
-    {
-        out.image = makeImage(1, 1, 1, [&](int, int, int) {
-            return in0.getImage().plane(0).rowAddress(0)[0] + in1.getImage().plane(0).rowAddress(0)[0];
-        });
-        out.dirty = false;
-    }
-
-    NodePortInImg& in0;
-    NodePortInImg& in1;
-    NodePortOutImg& out;
-};
 
 /// A graph over one pixel of value 100.
 class GraphTest : public testing::Test
@@ -193,6 +141,52 @@ TEST_F(GraphTest, TellsWhyANodeRefusesAMessage)
     EXPECT_EQ(failure({"setGain", 1.0}),
               "Sending message setGain to ElementID(Adder:a) failed\n  - ElementID(Adder:a): invalid data type double "
               "in message 'setGain' (boost::bad_any_cast: failed conversion using boost::any_cast).");
+}
+
+TEST_F(GraphTest, SwitchesBetweenImplementations)
+{
+    MetaNode::Implementations both;
+    both[Implementation::Cpu] = std::make_unique<AdderNode>("m", 1000, DataAccessPolicy::InPlace);
+    both[Implementation::OpenGl] = std::make_unique<AdderNode>("m", 2000, DataAccessPolicy::InPlace);
+    MetaNode m({"Adder", "m"}, std::move(both));
+    connect(root, a);
+    connect(a, m);
+    connect(m, c);
+    EXPECT_EQ(run(c), Result(1301, "ramc"));
+    graph.sendMsg(m, {"rendermode", std::string("gpu")});
+    EXPECT_EQ(run(c), Result(2301, "amc"));
+    EXPECT_EQ(
+        asResult([&] {
+            graph.sendMsg(m, {"rendermode", std::string("cuda")});
+        }).message(),
+        "Sending message rendermode to ElementID(Adder:m) failed\n  - ElementID(Adder:m): 'rendermode' is no longer "
+        "supported");
+    EXPECT_EQ(run(c), Result(2301, ""));
+    graph.sendMsg(m, {"rendermode", std::string("cpu")});
+    EXPECT_EQ(run(c), Result(1301, "amc"));
+}
+
+TEST(MetaNode, JoinsWhatItsImplementationsAnswer)
+{
+    const Memory::ManagedMemAllocator allocator;
+    const ElementIdHashedString id("Mixed", "m");
+    MetaNode::Implementations both;
+    both[Implementation::Cpu] = std::make_unique<CpuNode<Aces>>(id, Tobrik::Alignment(), allocator);
+    both[Implementation::OpenGl] = std::make_unique<CpuNode<BayerColorBalance>>(id, Tobrik::Alignment(), allocator);
+    MetaNode node(id, std::move(both));
+
+    const auto answer = [&](const char* name, boost::any value) {
+        const MessageResult result = node.receiveMsg({name, std::move(value)});
+        return std::pair(result.returnType, result.stateChanged);
+    };
+    for (const char* known : {"setIso", "overscan"}) {
+        EXPECT_EQ(answer(known, 5), std::pair(MsgReturnType::MsgHandled, true));
+        EXPECT_EQ(answer(known, 5), std::pair(MsgReturnType::MsgHandled, false));
+        EXPECT_EQ(answer(known, 0.5), std::pair(MsgReturnType::MsgInvalid, false));
+    }
+    EXPECT_EQ(answer("disable", true), std::pair(MsgReturnType::MsgHandled, true));
+    EXPECT_EQ(answer("unheard", 5), std::pair(MsgReturnType::MsgUnknown, false));
+    EXPECT_EQ(node.getOutPort("out").owner().getId(), id);
 }
 
 }

@@ -1,0 +1,102 @@
+#include "graph/ProcessorMetaGraph.h"
+
+#include "graph/ImageInput.h"
+#include "graph/NodeComHub.h"
+#include "support/ArithmeticNodes.h"
+
+#include <gtest/gtest.h>
+
+namespace Kova
+{
+using namespace test;
+
+namespace
+{
+
+NodeInterface sumType(std::string name, std::vector<std::string> inPorts)
+{
+    NodeInterface type;
+    type.typeName = std::move(name);
+    type.inPorts = std::move(inPorts);
+    type.createCpuNode = [](const NodeArguments& node) { return std::make_unique<SumNode>(node.id.second()); };
+    return type;
+}
+
+class ProcessorTest : public testing::Test
+{
+protected:
+    ProcessorTest()
+    {
+        NodeInterface gpuOnly;
+        gpuOnly.typeName = "GpuOnly";
+        plugins.registerStaticPlugin(ImageInputPlugin());
+        plugins.registerStaticPlugin({"Tested",
+                                      12,
+                                      {imageNodeType<Adder>("Adder", {1, 0, 0, 0}), sumType("Sum", {"in", "mask"}),
+                                       sumType("Misnamed", {"in", "mask", "third"}), gpuOnly}});
+        factory.setGpuEnabled(false);
+    }
+
+    std::string failure(const std::function<void()>& work) { return asResult(work).message(); }
+    std::size_t readersOf(const char* type, const char* name)
+    {
+        return processor.findNode({type, name})->getOutPort("out").connections().size();
+    }
+
+    PluginManager plugins;
+    NodeFactory factory{plugins};
+    NodeParameterStore store;
+    DataSourcePluginManager dataSources;
+    PerformanceMonitor monitor;
+    InputManager inputs{monitor};
+    NodeComHub hub;
+    RenderOutputSignal outputs;
+    ProcessorMetaGraph processor{{factory, store, dataSources, inputs, hub, outputs}, Memory::ManagedMemAllocator()};
+};
+
+}
+
+TEST_F(ProcessorTest, EditsItsGraph)
+{
+    processor.addNode("ImageInput", "in");
+    for (const char* name : {"a", "b", "c"})
+        processor.addNode("Adder", name);
+    processor.addConnection({"in", "out", "a", "in"});
+    processor.addConnection({"a", "out", "b", "in"});
+    processor.addConnection({"a", "out", "c", "in"});
+    processor.removeConnection({"a", "out", "b", "in"});
+    processor.removeConnection({"a", "out", "b", "in"});
+    EXPECT_EQ(readersOf("Adder", "a"), 1u);
+
+    processor.setRenderTargets({"c"});
+    EXPECT_EQ(failure([&] { processor.deleteNode("c"); }), "Node is a render target. Cannot delete.");
+    processor.deleteNode("a");
+    EXPECT_EQ(readersOf("ImageInput", "in"), 0u);
+    EXPECT_EQ(processor.findNode({"Adder", "c"})->getInPort("in").getConnection(), nullptr);
+    EXPECT_NE(processor.process({}).message().find("Node port in is not connected"), std::string::npos);
+    EXPECT_EQ(failure([&] { processor.deleteNode("a"); }), "Node ID 'a' not found");
+    EXPECT_EQ(failure([&] { processor.addNode("Adder", "b"); }), "Node ID 'b' is not unique");
+
+    // Another name, the same hash: 'a' * 33 + 'b' is 'b' * 33 + 'A'.
+    processor.addNode("Adder", "ab");
+    EXPECT_EQ(failure([&] { processor.addNode("Adder", "bA"); }),
+              "Node ID has to be unique (node ElementID(Adder:bA))");
+    EXPECT_EQ(processor.findNode({"Adder", "bA"}), nullptr);
+}
+
+TEST_F(ProcessorTest, NamesPortsAsTheTypeDoes)
+{
+    processor.addNode("Sum", "sum");
+    EXPECT_EQ(processor.findNode({"Sum", "sum"})->getInPort("mask").name(), "mask");
+    EXPECT_EQ(
+        failure([&] { processor.addNode("Misnamed", "m"); }),
+        "CPU implementation:\n  - Error in implementation of node plugin 'Misnamed': in port name mismatch between "
+        "plugin and node. Plugin returns 'third', node says 'In port with ID 'in2' not found'");
+    EXPECT_EQ(failure([&] { processor.addNode("GpuOnly", "g"); }), "No CPU implementation of node type 'GpuOnly'");
+    EXPECT_EQ(
+        plugins.registerStaticPlugin({"Old", 2, {}}).message(),
+        "Error loading static linked plugin.\n  - Plugin has incompatible feature level 2. Required level is 3 or "
+        "higher");
+}
+
+}

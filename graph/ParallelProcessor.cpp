@@ -18,7 +18,7 @@ ErrorValue runOnNewThreads(int count, const ThreadPool::Job& job)
     try {
         for (int index = 0; index < count; ++index)
             threads.emplace_back(job, index);
-    } catch (const std::system_error&) {
+    } catch (const std::exception&) {
         result.setError("Error creating thread, out of resources");
     }
     for (std::thread& thread : threads)

@@ -1,5 +1,8 @@
 #include "graph/NodeImgProcRoot.h"
 
+#include "foundation/ImageMetaData.h"
+#include "io/sequence/InputManager.h"
+
 namespace Kova
 {
 
@@ -25,6 +28,17 @@ void NodeImgProcRoot::process(NodePortOut& port, const FrameInfo& frame)
 {
     Node::process(port, frame);
     outPort.getMetaData().clear();
+    if (!inputManager())
+        return;
+    for (const std::string& input : inputManager()->getInputParameters(getId())) {
+        NodePortOut& fed = getOutPort(inputManager()->getInputParameter(getId(), input));
+        auto metaData = std::make_shared<ImageMetaData>();
+        metaData->nodeType = getId().first();
+        metaData->nodeName = getId().second();
+        metaData->outPortName = fed.name();
+        metaData->inputName = input;
+        fed.getMetaData().set("ImageMetaData", std::move(metaData));
+    }
 }
 
 }

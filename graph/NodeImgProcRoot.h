@@ -17,7 +17,7 @@ public:
     NodePortIn& getInPort(const std::string& name) override;
     /// "mode" is the input mode.
     MessageResult receiveMsg(const NodeMessage& message) override;
-    /// Begins a frame: its metadata starts empty.
+    /// Begins a frame: its metadata tells which input it comes from, and nothing else.
     void process(NodePortOut& port, const FrameInfo& frame) override;
 
 protected:

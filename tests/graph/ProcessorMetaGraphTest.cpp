@@ -1,5 +1,6 @@
 #include "graph/ProcessorMetaGraph.h"
 
+#include "foundation/ImageMetaData.h"
 #include "graph/ImageInput.h"
 #include "graph/NodeComHub.h"
 #include "support/ArithmeticNodes.h"
@@ -82,6 +83,25 @@ TEST_F(ProcessorTest, EditsItsGraph)
     EXPECT_EQ(failure([&] { processor.addNode("Adder", "bA"); }),
               "Node ID has to be unique (node ElementID(Adder:bA))");
     EXPECT_EQ(processor.findNode({"Adder", "bA"}), nullptr);
+}
+
+TEST_F(ProcessorTest, TellsWhichInputAFrameComesFrom)
+{
+    std::uint16_t pixel = 1;
+    const ElementIdHashedString id("ImageInput", "in");
+    processor.addNode("ImageInput", "in");
+    processor.setRenderTargets({"in"});
+    InputManager::InputParameter input;
+    input.value = "out";
+    inputs.addInput(id, "file", input);
+    store.set(id, {"setWidth", 1});
+    store.set(id, {"setHeight", 1});
+    store.set(id, {"setInputImage", &pixel});
+    ASSERT_EQ(processor.process({}).message(), "");
+    const auto metaData =
+        processor.findNode(id)->getOutPort("out").getMetaData().get<std::shared_ptr<ImageMetaData>>("ImageMetaData");
+    ASSERT_TRUE(metaData);
+    EXPECT_EQ(metaData->nodeName + "." + metaData->outPortName + " " + metaData->inputName, "in.out file");
 }
 
 TEST_F(ProcessorTest, NamesPortsAsTheTypeDoes)

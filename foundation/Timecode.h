@@ -1,0 +1,30 @@
+#pragma once
+
+#include "foundation/ErrorValue.h"
+
+namespace Kova
+{
+
+/// A time of day, down to the frame. The rate codes 1, 2 and 3 stand for 24, 25 and 30 frames per second; 0 for any
+/// other rate.
+struct timecode
+{
+    timecode() = default;
+    /// Values beyond their range, negative ones too, carry over into the next larger unit; days are dropped.
+    timecode(int hours, int minutes, int seconds, int frames, int rateCode);
+
+    /// -1 where the rate is not known.
+    int framesPerSecond() const;
+
+    int hours = 0;
+    int minutes = 0;
+    int seconds = 0;
+    int frames = 0;
+    int rateCode = 0;
+    bool isValid = true;
+};
+
+/// The rate code becomes 0 where the result is an error.
+ErrorValue rateCodeFromFrameRate(float frameRate, int& rateCode);
+
+}

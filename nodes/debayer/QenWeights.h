@@ -1,0 +1,57 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+namespace Kova
+{
+
+/// A square table of 2^resolution rows, by vertical gradient, and columns, by horizontal gradient. Exists for 12 and 16
+/// bits with a resolution of 4, 5 and 6 bits.
+const std::uint16_t* qenWeights(int bitDepth, int resolution);
+
+/// The share of the horizontal estimate, from sums of 2^unitBits absolute differences in each direction: the cubes of
+/// the mean differences, compared.
+template <int unitBits>
+struct QenRatio
+{
+    double operator()(int horizontal, int vertical) const
+    {
+        const double horizontalCube = cube(horizontal);
+        const double verticalCube = cube(vertical);
+        return verticalCube / (horizontalCube + verticalCube);
+    }
+
+private:
+    static double cube(int sum)
+    {
+        const double measure = ((sum + (1 << unitBits) / 2) >> unitBits) + 1;
+        return measure * measure * measure;
+    }
+};
+
+/// The same as a fixed-point number of 15 bits.
+template <int unitBits>
+class QenFixedRatio
+{
+public:
+    QenFixedRatio(int bitDepth, int resolution)
+        : m_table(resolution == 15 ? nullptr : qenWeights(bitDepth, resolution)), m_resolution(resolution),
+          m_shift(bitDepth + unitBits - resolution)
+    {}
+
+    int operator()(int horizontal, int vertical) const
+    {
+        if (!m_table)
+            return static_cast<int>(std::floor(32767 * QenRatio<unitBits>()(horizontal, vertical) + 0.5));
+        return m_table[((vertical >> m_shift) << m_resolution) + (horizontal >> m_shift)];
+    }
+
+private:
+    const std::uint16_t* m_table;
+    int m_resolution;
+    int m_shift;
+};
+
+}

@@ -1,0 +1,103 @@
+#include "nodes/debayer/GreenGuided.h"
+
+namespace Kova
+{
+namespace
+{
+
+int average(int a, int b)
+{
+    return (a + b + 1) >> 1;
+}
+
+class GreenGuidedStripe
+{
+public:
+    GreenGuidedStripe(const DebayerTask& task, const GreenGuidedMethod& method)
+        : m_task(task), m_method(method), m_mosaic(task), m_green(Site::Colour, task.rows(), task.cols()),
+          m_ownAtGreen(Site::Green, task.rows(), task.cols()), m_sites(m_green.sites()),
+          m_otherAtGreen(static_cast<std::size_t>(m_sites)), m_otherAtColour(m_otherAtGreen)
+    {}
+
+    void run(const Stripe& stripe)
+    {
+        walkRows(stripe, m_task.rows(),
+                 {{3, [&](int y) { m_mosaic.read(y); }},
+                  {1,
+                   [&](int y) {
+                       fillGreen(y);
+                       fillOwnAtGreen(y);
+                   }},
+                  {0, [&](int y) { write(y); }}});
+    }
+
+private:
+    // Unless the mosaic is mirrored at the borders, the two outermost rows and columns follow simpler rules.
+    bool isBorderRow(int y, int width) const
+    {
+        return !m_task.settings.mirrorsBorder && (y < width || y >= m_task.rows() - width);
+    }
+
+    void fillGreen(int y)
+    {
+        std::uint16_t* green = m_green[y];
+        if (isBorderRow(y, 2)) {
+            const std::uint16_t* beside = m_mosaic.green.beside(y);
+            for (int i = 0; i < m_sites; ++i)
+                green[i] = static_cast<std::uint16_t>(average(beside[i], beside[i + 1]));
+        } else {
+            m_method.interpolateGreen(Window(m_mosaic.colour, m_mosaic.green, y), green, m_sites,
+                                      m_task.settings.threshold);
+            if (!m_task.settings.mirrorsBorder)
+                for (const int i : {0, m_sites - 1})
+                    green[i] = static_cast<std::uint16_t>(average(m_mosaic.green[y - 1][i], m_mosaic.green[y + 1][i]));
+        }
+        m_green.finish(y);
+    }
+
+    void fillOwnAtGreen(int y)
+    {
+        const std::uint16_t* colour = m_mosaic.colour.beside(y);
+        const std::uint16_t* green = m_green.beside(y);
+        m_method.interpolateColour({colour, colour + 1, green, green + 1, m_mosaic.green[y]}, m_ownAtGreen[y], m_sites);
+        if (!m_task.settings.mirrorsBorder) {
+            const int outermost = y & 1 ? m_sites - 1 : 0;
+            m_ownAtGreen[y][outermost] = m_mosaic.colour[y][outermost];
+        }
+    }
+
+    void write(int y)
+    {
+        PictureRow row{{m_mosaic.green[y], m_green[y]}, {m_ownAtGreen[y], m_mosaic.colour[y]}, {}};
+        if (isBorderRow(y, 1)) {
+            row.other = {m_mosaic.colour[y - 1], m_ownAtGreen[y - 1]};
+        } else {
+            m_method.interpolateColour(
+                {m_mosaic.colour[y - 1], m_mosaic.colour[y + 1], m_green[y - 1], m_green[y + 1], m_mosaic.green[y]},
+                m_otherAtGreen.data(), m_sites);
+            m_method.interpolateColour(
+                {m_ownAtGreen[y - 1], m_ownAtGreen[y + 1], m_mosaic.green[y - 1], m_mosaic.green[y + 1], m_green[y]},
+                m_otherAtColour.data(), m_sites);
+            row.other = {m_otherAtGreen.data(), m_otherAtColour.data()};
+        }
+        writeRow(m_task.output, y, row);
+    }
+
+    const DebayerTask& m_task;
+    const GreenGuidedMethod& m_method;
+    MosaicRows m_mosaic;
+    SiteRows<std::uint16_t> m_green;
+    SiteRows<std::uint16_t> m_ownAtGreen; ///< the colour of the row's other sites
+    int m_sites;
+    std::vector<std::uint16_t> m_otherAtGreen;
+    std::vector<std::uint16_t> m_otherAtColour;
+};
+
+}
+
+StripeJob greenGuided(const DebayerTask& task, const GreenGuidedMethod& method)
+{
+    return [task, method](const Stripe& stripe) { GreenGuidedStripe(task, method).run(stripe); };
+}
+
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "nodes/debayer/DebayerTask.h"
+
+namespace Kova
+{
+
+/// Where a colour is wanted, between two sites that have it. Green is known at all three.
+struct BetweenRows
+{
+    const std::uint16_t* colourA;
+    const std::uint16_t* colourB;
+    const std::uint16_t* greenA;
+    const std::uint16_t* greenB;
+    const std::uint16_t* green;
+};
+
+/// A method that first completes green, along the direction with less activity, and then takes red and blue from their
+/// neighbours as green suggests.
+struct GreenGuidedMethod
+{
+    void (*interpolateGreen)(const Window& mosaic, std::uint16_t* green, int sites, int threshold);
+    void (*interpolateColour)(const BetweenRows& rows, std::uint16_t* colour, int sites);
+};
+
+StripeJob greenGuided(const DebayerTask& task, const GreenGuidedMethod& method);
+
+StripeJob zarn1(const DebayerTask& task);
+StripeJob nearestRel(const DebayerTask& task);
+
+/// Sums of green differences along and across the row.
+struct Activity
+{
+    int horizontal;
+    int vertical;
+};
+inline Activity greenActivity(const Window& m, int i)
+{
+    return {2 * difference(m, i, 0, -1, 0, 1) + difference(m, i, -1, -2, -1, 0) + difference(m, i, -1, 0, -1, 2) +
+                difference(m, i, 1, -2, 1, 0) + difference(m, i, 1, 0, 1, 2),
+            2 * difference(m, i, -1, 0, 1, 0) + difference(m, i, -2, -1, 0, -1) + difference(m, i, 0, -1, 2, -1) +
+                difference(m, i, -2, 1, 0, 1) + difference(m, i, 0, 1, 2, 1)};
+}
+
+}

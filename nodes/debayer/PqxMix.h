@@ -1,0 +1,10 @@
+#pragma once
+
+#include "nodes/debayer/DebayerTask.h"
+
+namespace Kova
+{
+
+StripeJob pqxMix(const DebayerTask& task);
+
+}

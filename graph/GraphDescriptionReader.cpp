@@ -36,6 +36,18 @@ std::optional<ValueType> typeNamed(const std::string& name)
     return std::nullopt;
 }
 
+/// The three channels of a file of indexed lines; those beyond are 0.
+template <class T>
+SKlut<T> readLutFile(const std::string& path)
+{
+    SKlut<T> file(3, ImageLuMaLu::depth);
+    file.readFile(path, LutFormat::IndexedText).throwIfError();
+    SKlut<T> lut(ImageLuMaLu::channels, ImageLuMaLu::depth);
+    for (std::uint32_t channel = 0; channel < file.channels(); ++channel)
+        std::copy_n(file.channel(channel), file.depth(), lut.channel(channel));
+    return lut;
+}
+
 std::optional<NodeInterface::Version> parseVersion(const std::string& text)
 {
     NodeInterface::Version version{};
@@ -64,6 +76,8 @@ std::vector<std::string> GraphDescriptionReader::read(const TiXmlElement& ipgrap
             readNode(*element, node->second);
         else if (element->ValueStr() == "datasources")
             readDataSources(*element);
+        else if (element->ValueStr() == "lumalu")
+            readLuMaLu(*element);
         else if (element->ValueStr() != "node")
             report("Expected <node>, <lut>, <lumalu> or <colormap> element, found <%s> at line %d", element->ValueStr(),
                    element->Row());
@@ -116,7 +130,6 @@ void GraphDescriptionReader::readParameter(const TiXmlElement& element, const El
     if (!parameter || !acceptType(*type, *parameter, nodeType, element))
         return;
 
-    boost::any value = text;
     if (dataSource) {
         DataSourcePlugin* plugin = m_services.dataSources.getPlugin(node.first());
         std::unique_ptr<DataSource> source = plugin ? plugin->createDataSource(name) : nullptr;
@@ -125,14 +138,11 @@ void GraphDescriptionReader::readParameter(const TiXmlElement& element, const El
                           element.Row());
         m_dataSources.emplace(*dataSource, source.get());
         m_processor.setDataSource(node.second(), name, std::move(source));
-    } else {
-        // What a template leaves to be filled in.
-        if (text.empty() && !parameter->defaultText)
-            return;
-        value = valueFromText(parameter->type, text);
+        m_services.parameterStore.set(node, {name, text});
+    } else if (!text.empty() || parameter->defaultText) {
+        // Without either it is a template's place for a value, not filled in.
+        m_processor.setParameter(node, *parameter, text);
     }
-    if (!value.empty())
-        m_services.parameterStore.set(node, {name, std::move(value)});
 }
 
 /// A description that is older than the node type may have another idea of the parameter's type.
@@ -179,6 +189,67 @@ void GraphDescriptionReader::readDataSources(const TiXmlElement& element)
             m_dataSourceParameters.emplace(
                 name, std::pair(requireAttribute(*parameter, "name"), requireAttribute(*parameter, "value")));
     }
+}
+
+void GraphDescriptionReader::readLuMaLu(const TiXmlElement& element)
+{
+    const auto name = xmlAttribute(element, "name");
+    if (!name)
+        return report("Found lumalu with no name attribute at line %d", element.Row());
+    ImageLuMaLuFactory& factory = m_services.luMaLuFactory;
+    const std::string colormap = readColormap(element);
+    const std::string preLut = readLut(element, "lut1", [&](const std::string& lut, const std::string& path) {
+        factory.addPreLut(lut, readLutFile<float>(path));
+    });
+    const std::string postLut = readLut(element, "lut2", [&](const std::string& lut, const std::string& path) {
+        factory.addPostLut(lut, readLutFile<std::uint16_t>(path));
+    });
+    const TiXmlElement* lut2 = element.FirstChildElement("lut2");
+    if (const TiXmlElement* scaling = lut2 ? lut2->FirstChildElement("lutscaling") : nullptr)
+        factory.setLutScaling(postLut, leadingDouble(attributeOr(*scaling, "min", "0.0")),
+                              leadingDouble(attributeOr(*scaling, "max", "65535.0")));
+    factory.addLuMaLu(*name, colormap, preLut, postLut);
+}
+
+std::string GraphDescriptionReader::readColormap(const TiXmlElement& luMaLu)
+{
+    const TiXmlElement* element = luMaLu.FirstChildElement("colormap");
+    if (!element)
+        return {};
+    const std::string name = requireAttribute(*element, "name");
+    const TiXmlElement* data = element->FirstChildElement("data");
+    if (!data) {
+        report("Found colormap with no 'data' element at line %d", element->Row());
+        return name;
+    }
+    std::string_view text = data->GetText() ? data->GetText() : "";
+    Tobrik::matrix<double> matrix(3, 3);
+    for (int i = 0; i < 9; ++i) {
+        const auto number = takeDouble(text);
+        if (!number)
+            report("Found colormap with %d of 9 numbers at line %d", i, element->Row());
+        matrix.rowAddress(i / 3)[i % 3] = number.value_or(0.0);
+        if (!number)
+            break;
+    }
+    m_services.luMaLuFactory.addColormap(name, matrix);
+    const TiXmlElement* offset = element->FirstChildElement("offset");
+    const char* offsetText = offset ? offset->GetText() : nullptr;
+    m_services.luMaLuFactory.addOffset(name, static_cast<float>(leadingDouble(offsetText ? offsetText : "")));
+    return name;
+}
+
+std::string GraphDescriptionReader::readLut(const TiXmlElement& luMaLu, const char* kind, const LutReader& read)
+{
+    const TiXmlElement* element = luMaLu.FirstChildElement(kind);
+    if (!element)
+        return {};
+    const std::string name = requireAttribute(*element, "name");
+    const std::string path = requireAttribute(*element, "datafile");
+    const ErrorValue result = asResult([&] { read(name, path); });
+    if (result.isError())
+        report("Could not open file %s from line %d\n  - %s", path, element->Row(), result.message());
+    return name;
 }
 
 void GraphDescriptionReader::connectNodes()

@@ -29,6 +29,11 @@ private:
     bool acceptType(ValueType found, const NodeMessageDefinition& parameter, const NodeInterface& nodeType,
                     const TiXmlElement& element);
     void readConnection(const TiXmlElement& element, const ElementIdHashedString& node);
+    void readLuMaLu(const TiXmlElement& element);
+    // These answer the name of the part, empty where there is none.
+    using LutReader = std::function<void(const std::string& name, const std::string& path)>;
+    std::string readColormap(const TiXmlElement& luMaLu);
+    std::string readLut(const TiXmlElement& luMaLu, const char* kind, const LutReader& read);
     void readDataSources(const TiXmlElement& element);
     void connectNodes();
 

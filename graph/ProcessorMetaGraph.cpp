@@ -81,18 +81,18 @@ void ProcessorMetaGraph::addNode(const std::string& typeName, const std::string&
     node->setInputManager(&m_services.inputManager);
     const NodeInterface* type = m_services.nodeFactory.getNodeTypeInfo(typeName);
     m_nodes.emplace(id, NodeRecord{type, std::move(node), {}});
-    storeParameterDefaults(id, *type);
+    for (const NodeMessageDefinition& parameter : type->parameters)
+        if (parameter.defaultText && parameter.flag != NodeMessageDefinition::hiddenFlag)
+            setParameter(id, parameter, *parameter.defaultText);
 }
 
-void ProcessorMetaGraph::storeParameterDefaults(const ElementIdHashedString& id, const NodeInterface& type)
+void ProcessorMetaGraph::setParameter(const ElementIdHashedString& node, const NodeMessageDefinition& parameter,
+                                      const std::string& text)
 {
-    for (const NodeMessageDefinition& parameter : type.parameters) {
-        if (!parameter.defaultText || parameter.flag == NodeMessageDefinition::hiddenFlag)
-            continue;
-        boost::any value = valueFromText(parameter.type, *parameter.defaultText);
-        if (!value.empty())
-            m_services.parameterStore.set(id, {parameter.key, std::move(value)});
-    }
+    boost::any value = parameter.type == ValueType::LuMaLu ? m_services.luMaLuFactory.createLuMaLu(text)
+                                                           : valueFromText(parameter.type, text);
+    if (!value.empty())
+        m_services.parameterStore.set(node, {parameter.key, std::move(value)});
 }
 
 void ProcessorMetaGraph::deleteNode(const std::string& name)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/CordalIP/ImageLuMaLuFactory.h"
 #include "graph/Graph.h"
 #include "graph/NodeComChannel.h"
 #include "graph/NodeFactory.h"
@@ -25,6 +26,7 @@ public:
     {
         NodeFactory& nodeFactory;
         NodeParameterStore& parameterStore;
+        ImageLuMaLuFactory& luMaLuFactory;
         DataSourcePluginManager& dataSources;
         InputManager& inputManager;
         NodeComHub& comHub;
@@ -55,6 +57,9 @@ public:
     void addConnection(const Connection& connection);
     void removeConnection(const Connection& connection);
     void clear();
+    /// Stores a value that is given as text.
+    void setParameter(const ElementIdHashedString& node, const NodeMessageDefinition& parameter,
+                      const std::string& text);
     /// The parameter's values are texts that the source turns into what the node gets.
     void setDataSource(const std::string& node, const std::string& parameter, std::unique_ptr<DataSource> source);
     /// The ports that frames are computed for: "node" or "node.port".
@@ -82,7 +87,6 @@ private:
         std::string port;
     };
 
-    void storeParameterDefaults(const ElementIdHashedString& id, const NodeInterface& type);
     MetaNode& nodeNamed(const std::string& name, const char* errorFormat) const;
     std::vector<Node*> getRootNodes();
     void activateRootNodes();

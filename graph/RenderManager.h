@@ -71,6 +71,7 @@ private:
     NodeFactory m_nodeFactory{m_pluginManager};
     NodeParameterStore m_parameterStore;
     NodeComHub m_comHub;
+    ImageLuMaLuFactory m_luMaLuFactory;
     DataSourcePluginManager m_dataSourcePluginManager;
     PerformanceMonitor m_performanceMonitor;
     InputManager m_inputManager{m_performanceMonitor};
@@ -78,8 +79,9 @@ private:
     ThreadPool m_workerPool;
     RenderOutputSignal m_renderOutputSignal;
     bool m_gpuEnabled = true;
-    ProcessorMetaGraph::Services m_services{m_nodeFactory,  m_parameterStore, m_dataSourcePluginManager,
-                                            m_inputManager, m_comHub,         m_renderOutputSignal};
+    ProcessorMetaGraph::Services m_services{
+        m_nodeFactory,  m_parameterStore, m_luMaLuFactory,     m_dataSourcePluginManager,
+        m_inputManager, m_comHub,         m_renderOutputSignal};
     std::unique_ptr<ProcessorMetaGraph> m_processor;
     /// What was wrong with the last description. The graph may lack parts then, so it does not run.
     ErrorValue m_descriptionError;

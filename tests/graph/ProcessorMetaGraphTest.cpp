@@ -47,12 +47,14 @@ protected:
     PluginManager plugins;
     NodeFactory factory{plugins};
     NodeParameterStore store;
+    ImageLuMaLuFactory luMaLus;
     DataSourcePluginManager dataSources;
     PerformanceMonitor monitor;
     InputManager inputs{monitor};
     NodeComHub hub;
     RenderOutputSignal outputs;
-    ProcessorMetaGraph processor{{factory, store, dataSources, inputs, hub, outputs}, Memory::ManagedMemAllocator()};
+    ProcessorMetaGraph processor{{factory, store, luMaLus, dataSources, inputs, hub, outputs},
+                                 Memory::ManagedMemAllocator()};
 };
 
 }

@@ -8,6 +8,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdio>
+#include <fstream>
+
 namespace Kova
 {
 using namespace test;
@@ -124,6 +127,44 @@ TEST(RenderManager, ReportsWhatIsWrongWithADescription)
     EXPECT_EQ(graph.engine.setXmlData("<ipgraph><node></ipgraph>").message().find("Malformed XML: "), 0u);
     EXPECT_EQ(graph.engine.setXmlData("<ipgui/>").message(), "Malformed XML: No <ipgraph> element found");
     EXPECT_EQ(graph.engine.setXmlData("<ip><ipgraph/></ip>").message(), "");
+}
+
+TEST(RenderManager, AssemblesColourTransforms)
+{
+    NodeInterface type = imageNodeType<Aces>("Transforming", {1, 0, 0, 0});
+    type.parameters = {{"transform", "setTransform", ValueType::LuMaLu, {}, 1, {}, {}}};
+    GraphRunner graph({type});
+    const std::string path = testing::TempDir() + "GraphDescription.lut";
+    std::ofstream(path) << "0 1 2 3\n7 4 5 65535\n";
+    const auto load = [&](const std::string& matrix, const std::string& lut) {
+        return graph.engine
+            .setXmlData("<ipgraph><node id='n' type='Transforming'/><lumalu name='t'><colormap name='c'>"
+                        "<data>" +
+                        matrix +
+                        "</data><offset>0.5</offset></colormap><lut2 name='l' "
+                        "datafile='" +
+                        lut +
+                        "'><lutscaling min='1.5' max='9'/></lut2></lumalu>"
+                        "<node id='t' type='Transforming'><param name='transform' type='lumalu' "
+                        "value='t'/></node></ipgraph>")
+            .message();
+    };
+    ASSERT_EQ(load("1 2 3 4 5 6 7 8 9", path), "");
+    const auto values = graph.engine.parameterStore().getValues({"Transforming", "t"});
+    const auto transform = boost::any_cast<ImageLuMaLu>(values.at(values.size() - 1).value);
+    EXPECT_EQ(transform.colorMatrix.rowAddress(1)[2], 6.0);
+    EXPECT_EQ(transform.offset, 0.5F);
+    EXPECT_EQ(transform.preLut->channel(4)[99], 99.0F);
+    EXPECT_EQ(transform.postLut->channel(2)[7], 65535);
+    EXPECT_EQ(transform.postLut->channel(2)[8], 0);
+    EXPECT_EQ(transform.scalingMinimum, 1.5);
+
+    EXPECT_EQ(load("1 2 x", path), "Found colormap with 2 of 9 numbers at line 1\n  - Found 1 error(s).");
+    std::ofstream(path) << "65536 1 2 3\n";
+    const std::string failure = load("1 2 3 4 5 6 7 8 9", path);
+    EXPECT_EQ(failure.find("Could not open file " + path + " from line 1\n"), 0u) << failure;
+    EXPECT_NE(failure.find("Index 65536 out of range."), std::string::npos);
+    std::remove(path.c_str());
 }
 
 TEST(RenderManager, DeliversParametersUntilTheyAreTaken)

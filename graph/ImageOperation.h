@@ -6,15 +6,22 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <limits>
 #include <type_traits>
 
 namespace Kova
 {
 
+/// NaN gives 0.
+inline double clampToSampleRange(double value)
+{
+    return std::min(std::max(0.0, value), 65535.0);
+}
+
 /// The one way from a computed number to a sample: cut, not rounded. NaN and negatives give 0.
 inline std::uint16_t toSample(double value)
 {
-    return static_cast<std::uint16_t>(static_cast<std::int32_t>(std::min(std::max(0.0, value), 65535.0)));
+    return static_cast<std::uint16_t>(static_cast<std::int32_t>(clampToSampleRange(value)));
 }
 
 struct ImageShape
@@ -106,6 +113,9 @@ public:
     virtual void row(ConstRows /*in*/, PlaneRows<OutputSample> /*out*/, int /*width*/, int /*y*/) const {}
     /// How many planes `compute` fills; those beyond are copied from the input.
     virtual int computedPlanes() const { return 3; }
+
+protected:
+    static constexpr int allPlanes = std::numeric_limits<int>::max();
 };
 using ImageOperation = BasicImageOperation<std::uint16_t>;
 

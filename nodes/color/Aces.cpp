@@ -1,7 +1,32 @@
 #include "nodes/color/Aces.h"
 
+#include "Portabel/CordalIP/HalfConversion.h"
+#include "foundation/TargetClones.h"
+#include "graph/NodeInterface.h"
+#include "nodes/color/PixelBlocks.h"
+
 namespace Kova
 {
+namespace
+{
+
+KOVARAW_CLONES
+void exposeRow(const ConstRows& in, const PlaneRows<half>& out, int width, const ColorMatrix3& matrix,
+               double blackSignal, double exposure)
+{
+    const MatrixProduct product(matrix);
+    const auto linear = [=](double sample) { return (sample - blackSignal) / 65535.0 * exposure; };
+    forEachPixel(
+        in, width,
+        [=](const Rgb& pixel) {
+            return product({linear(pixel.red), linear(pixel.green), linear(pixel.blue)});
+        },
+        [&](int plane, int start, const double* values, int count) {
+            Tobrik::convertToHalf(values, out[plane] + start, count);
+        });
+}
+
+}
 
 const ParameterTable<Aces>& Aces::parameters()
 {
@@ -12,7 +37,7 @@ const ParameterTable<Aces>& Aces::parameters()
             {"setBlackSignal", &Aces::m_blackSignal, "256"},
             {"setAlphaScale", &Aces::m_alphaScale, "1.0"},
         }
-            .with(matrixParameters(&Aces::m_matrix));
+            .with(matrixParameters<Aces>(&Aces::m_matrix));
     return table;
 }
 
@@ -25,27 +50,23 @@ void Aces::prepare(Frame& /*frame*/, const Image& /*input*/)
 void Aces::row(ConstRows in, PlaneRows<half> out, int width, int /*y*/) const
 {
     // The coefficients have the precision of the output.
-    double matrix[3][3];
+    ColorMatrix3 matrix;
     for (std::size_t i = 0; i < 3; ++i)
         for (std::size_t j = 0; j < 3; ++j)
             matrix[i][j] = half(static_cast<float>(m_matrix[i][j]));
-    const double exposure = m_iso * 18.0 / m_nominalSpeed;
+    exposeRow(in, out, width, matrix, m_blackSignal, m_iso * 18.0 / m_nominalSpeed);
 
-    for (int x = 0; x < width; ++x) {
-        double linear[3];
-        for (int plane = 0; plane < 3; ++plane)
-            linear[plane] = (in[plane][x] - m_blackSignal) / 65535.0 * exposure;
-        for (int plane = 0; plane < 3; ++plane) {
-            const double* weights = matrix[plane];
-            const double value = (weights[1] * linear[1] + weights[0] * linear[0]) + weights[2] * linear[2];
-            out[plane][x] = half(static_cast<float>(value));
-        }
-    }
     const double alpha = m_alphaScale / 65535.0;
     for (int x = 0; in.planes() > 3 && x < width; ++x)
         out[3][x] = half(static_cast<float>(in[3][x] * alpha));
     for (int plane = 4; plane < in.planes(); ++plane)
         std::fill_n(out[plane], width, half(0.0F));
+}
+
+std::unique_ptr<NodePluginInterface> makeAcesPlugin()
+{
+    std::vector<NodeInterface> types{imageNodeType<Aces>("ACES", {1, 0, 0, 5})};
+    return std::make_unique<NodePluginInterface>("ACES", 12, std::move(types));
 }
 
 }

@@ -3,8 +3,12 @@
 #include "graph/ImageOperation.h"
 #include "nodes/color/MatrixParameters.h"
 
+#include <memory>
+
 namespace Kova
 {
+
+class NodePluginInterface;
 
 /// Scene-linear output: exposure and a colour matrix, stored as half floats.
 class Aces : public BasicImageOperation<half>
@@ -23,5 +27,8 @@ private:
     int m_blackSignal = 256;
     double m_alphaScale = 1.0;
 };
+
+/// The plug-in "ACES" with this one type.
+std::unique_ptr<NodePluginInterface> makeAcesPlugin();
 
 }

@@ -13,6 +13,13 @@ namespace
 
 constexpr int gainBits = 13;
 
+/// Beyond the limit every sample ends at black or white anyway.
+std::int64_t fixedPoint(double gain)
+{
+    constexpr double limit = 65536.0;
+    return static_cast<std::int64_t>(std::min(std::max(-limit, gain), limit) * (1 << gainBits));
+}
+
 /// What a row needs: its two gains in fixed point, black level and greatest sample.
 struct RowGains
 {
@@ -141,9 +148,7 @@ void BayerColorBalance::compute(const Image& input, Image& output, Frame& frame)
         [&](const Stripe& stripe) {
             for (int y = stripe.start; y < stripe.end(); ++y) {
                 const auto& cell = m_cellGains[static_cast<std::size_t>(y & 1)];
-                const RowGains gains{static_cast<std::int64_t>(cell[0] * (1 << gainBits)),
-                                     static_cast<std::int64_t>(cell[1] * (1 << gainBits)), m_blackLevel,
-                                     (1 << m_bitDepth) - 1};
+                const RowGains gains{fixedPoint(cell[0]), fixedPoint(cell[1]), m_blackLevel, (1 << m_bitDepth) - 1};
                 const auto balance = gains.fitNarrowLanes() ? balanceNarrow : balanceWide;
                 balance(mosaic.rowAddress(y), outputRow(y), cols, gains);
                 mirrorEnds(outputRow(y), cols, m_overscan);

@@ -15,6 +15,7 @@ public:
     void prepare(Frame& frame, const Image& input) override;
     ImageShape outputShape(const ImageShape& input) const override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
+    int computedPlanes() const override { return allPlanes; }
 
 private:
     bool setPattern(const std::string& text);

@@ -11,8 +11,8 @@ using ColorMatrix3 = std::array<std::array<double, 3>, 3>;
 inline constexpr ColorMatrix3 identityMatrix{{{1.0, 0.0, 0.0}, {0.0, 1.0, 0.0}, {0.0, 0.0, 1.0}}};
 
 /// The nine parameters "set00" to "set22" of a 3 x 3 matrix, row by row, declared as the identity.
-template <class Owner>
-std::vector<Parameter<Owner>> matrixParameters(ColorMatrix3 Owner::*matrix)
+template <class Owner, class Holder>
+std::vector<Parameter<Owner>> matrixParameters(ColorMatrix3 Holder::*matrix)
 {
     std::vector<Parameter<Owner>> parameters;
     for (std::size_t row = 0; row < 3; ++row)

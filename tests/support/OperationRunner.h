@@ -12,9 +12,9 @@ template <class Operation>
 class OperationRunner
 {
 public:
-    explicit OperationRunner(int threads = 1, Operation operation = {})
+    explicit OperationRunner(int threads = 1, Operation operation = {}, Capabilities capabilities = {})
         : m_source(ElementIdHashedString("Source", "source")), m_sourcePort(m_source, "out"),
-          m_node(ElementIdHashedString("Tested", "node"), {}, Memory::ManagedMemAllocator(), {}, std::move(operation))
+          m_node(ElementIdHashedString("Tested", "node"), {}, Memory::ManagedMemAllocator(), capabilities, std::move(operation))
     {
         m_pool.setNumThreads(threads - 1);
         m_node.setThreadPool(&m_pool);

@@ -1,6 +1,7 @@
 #include "nodes/color/Aces.h"
 
 #include "support/OperationRunner.h"
+#include "support/PluginCheck.h"
 #include "support/TestImages.h"
 
 #include <gtest/gtest.h>
@@ -34,6 +35,13 @@ TEST(Aces, ScalesTheExposureIntoHalfFloats)
     EXPECT_THROW(runner.run(input), ErrorValue);
     runner.send("disable", true);
     EXPECT_EQ(static_cast<NodePortOutImg&>(runner.node().getOutPort("out")).getDataType(), DataType::Image16);
+}
+
+TEST(Aces, IsAPluginOfItsOwn)
+{
+    const auto plugin = makeAcesPlugin();
+    EXPECT_EQ(refusedDefaults(*plugin), std::vector<std::string>());
+    EXPECT_EQ(plugin->find("ACES")->labels, std::vector<std::string>{"ACES"});
 }
 
 }

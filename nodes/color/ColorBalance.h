@@ -1,0 +1,23 @@
+#pragma once
+
+#include "graph/ImageOperation.h"
+#include "graph/ParameterTable.h"
+
+namespace Kova
+{
+
+/// Multiplies red, green and blue by a factor each, around the black level.
+class ColorBalance : public ImageOperation
+{
+public:
+    static const ParameterTable<ColorBalance>& parameters();
+
+    bool isIdentity() const override { return m_factors == std::array<double, 3>{1.0, 1.0, 1.0}; }
+    void row(ConstRows in, Rows out, int width, int y) const override;
+
+protected:
+    std::array<double, 3> m_factors{1.0, 1.0, 1.0};
+    int m_blackLevel = 0;
+};
+
+}

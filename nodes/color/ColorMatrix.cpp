@@ -1,0 +1,51 @@
+#include "nodes/color/ColorMatrix.h"
+
+#include "foundation/TargetClones.h"
+#include "nodes/color/PixelBlocks.h"
+
+namespace Kova
+{
+namespace
+{
+
+KOVARAW_CLONES
+void multiplyRow(const ConstRows& in, const Rows& out, int width, const ColorMatrix3& matrix, double blackLevel)
+{
+    const MatrixProduct product(matrix);
+    const double rounding = blackLevel + 0.5;
+    forEachPixel(in, out, width, [=](const Rgb& pixel) {
+        const Rgb c = product({pixel.red - blackLevel, pixel.green - blackLevel, pixel.blue - blackLevel});
+        return Rgb{c.red + rounding, c.green + rounding, c.blue + rounding};
+    });
+}
+
+}
+
+const ParameterTable<ColorMatrix>& ColorMatrix::parameters()
+{
+    static const ParameterTable<ColorMatrix> table =
+        ParameterTable<ColorMatrix>{
+            {"setImageDataOffsetValue", &ColorMatrix::m_blackLevel, "0"},
+            {"underscan", &ColorMatrix::m_underscan, "0"},
+        }
+            .with(matrixParameters<ColorMatrix>(&ColorMatrix::m_matrix));
+    return table;
+}
+
+void ColorMatrix::prepare(Frame& /*frame*/, const Image& input)
+{
+    if (m_underscan < 0 || (m_underscan > 0 && m_underscan >= (std::min(input.rows(), input.cols()) + 1) / 2))
+        throw ErrorValue("underscan %d does not fit an image of size %ldx%ld", m_underscan, input.cols(), input.rows());
+}
+
+Tobrik::AOI ColorMatrix::area(const Image& input) const
+{
+    return {m_underscan, input.rows() - 2 * m_underscan, m_underscan, input.cols() - 2 * m_underscan};
+}
+
+void ColorMatrix::row(ConstRows in, Rows out, int width, int /*y*/) const
+{
+    multiplyRow(in, out, width, m_matrix, m_blackLevel);
+}
+
+}

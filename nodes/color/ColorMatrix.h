@@ -1,0 +1,27 @@
+#pragma once
+
+#include "graph/ImageOperation.h"
+#include "nodes/color/MatrixParameters.h"
+
+namespace Kova
+{
+
+/// Multiplies red, green and blue by a 3 x 3 matrix around the black level, and can cut a border off the image.
+class ColorMatrix : public ImageOperation
+{
+public:
+    static const ParameterTable<ColorMatrix>& parameters();
+
+    int minimumPlanes() const override { return 3; }
+    void prepare(Frame& frame, const Image& input) override;
+    Tobrik::AOI area(const Image& input) const override;
+    bool isIdentity() const override { return m_matrix == identityMatrix; }
+    void row(ConstRows in, Rows out, int width, int y) const override;
+
+protected:
+    ColorMatrix3 m_matrix = identityMatrix;
+    int m_blackLevel = 0;
+    int m_underscan = 0; ///< width of the border that is cut off on each side
+};
+
+}

@@ -1,0 +1,67 @@
+#include "nodes/color/ColorMatrixAdaptive.h"
+
+#include "foundation/TargetClones.h"
+#include "nodes/color/PixelBlocks.h"
+
+namespace Kova
+{
+namespace
+{
+
+struct Fade
+{
+    double low;
+    double high;
+    double negativeValueGain;
+};
+
+KOVARAW_CLONES
+void multiplyRow(const ConstRows& in, const Rows& out, int width, const ColorMatrix3& matrix, double blackLevel,
+                 const Fade& fade)
+{
+    const MatrixProduct product(matrix);
+    const double low = fade.low;
+    const double high = fade.high;
+    const double negativeValueGain = fade.negativeValueGain;
+    forEachPixel(in, out, width, [=](const Rgb& pixel) {
+        const Rgb own{pixel.red - blackLevel, pixel.green - blackLevel, pixel.blue - blackLevel};
+        const Rgb changed = product(own);
+        const double redGreen = own.red - own.green;
+        const double blueGreen = own.blue - own.green;
+        const double redBlue = own.red - own.blue;
+        // 1 for a primary of full strength
+        const double saturation =
+            ((redGreen * redGreen + blueGreen * blueGreen) + redBlue * redBlue) * 1.1641887462193043e-10;
+        const double ramp = (saturation - low) / (high - low);
+        const double share = saturation <= low ? 0.0 : saturation < high ? ramp : 1.0;
+        const auto blend = [=](double ownValue, double changedValue) {
+            const double value = (1.0 - share) * changedValue + share * ownValue;
+            return (value < 0.0 ? value * negativeValueGain : value) + blackLevel + 0.5;
+        };
+        return Rgb{blend(own.red, changed.red), blend(own.green, changed.green), blend(own.blue, changed.blue)};
+    });
+}
+
+}
+
+const ParameterTable<ColorMatrixAdaptive>& ColorMatrixAdaptive::parameters()
+{
+    using Self = ColorMatrixAdaptive;
+    static const ParameterTable<Self> table =
+        ParameterTable<Self>{
+            {"setImageDataOffsetValue", &Self::m_blackLevel, "0"},
+            {"underscan", &Self::m_underscan},
+            {"setSaturationLowThreshold", &Self::m_lowThreshold, "0.5"},
+            {"setSaturationHighThreshold", &Self::m_highThreshold, "0.75"},
+            {"setNegativeValueGain", &Self::m_negativeValueGain, "1.0"},
+        }
+            .with(matrixParameters<Self>(&Self::m_matrix));
+    return table;
+}
+
+void ColorMatrixAdaptive::row(ConstRows in, Rows out, int width, int /*y*/) const
+{
+    multiplyRow(in, out, width, m_matrix, m_blackLevel, {m_lowThreshold, m_highThreshold, m_negativeValueGain});
+}
+
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "nodes/color/ColorMatrix.h"
+
+namespace Kova
+{
+
+/// A colour matrix that leaves strongly coloured pixels as they are.
+class ColorMatrixAdaptive : public ColorMatrix
+{
+public:
+    static const ParameterTable<ColorMatrixAdaptive>& parameters();
+
+    void row(ConstRows in, Rows out, int width, int y) const override;
+
+private:
+    double m_lowThreshold = 0.5;   ///< up to this saturation the matrix acts fully
+    double m_highThreshold = 0.75; ///< from this saturation on not at all
+    double m_negativeValueGain = 1.0;
+};
+
+}

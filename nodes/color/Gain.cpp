@@ -1,0 +1,55 @@
+#include "nodes/color/Gain.h"
+
+#include <cmath>
+
+namespace Kova
+{
+namespace
+{
+
+/// The messages of the other type are known, but refused.
+template <class Owner>
+Parameter<Owner> refused(const char* message, const char* reason)
+{
+    return Parameter<Owner>::undeclared(
+        message, [=](Owner&, const boost::any&) -> bool { throw ErrorValue("internal error: received %s", reason); });
+}
+
+}
+
+const ParameterTable<Gain>& Gain::parameters()
+{
+    static const ParameterTable<Gain> table{
+        {"gain", "setGain", &Gain::m_stops, "0.0"},
+        {"setImageDataOffsetValue", &Gain::m_blackLevel, "0"},
+        refused<Gain>("setGainR", "msgSetGainR but not in RGB gain mode"),
+        refused<Gain>("setGainG", "msgSetGainG but not in RGB gain mode"),
+        refused<Gain>("setGainB", "msgSetGainB but not in RGB gain mode"),
+    };
+    return table;
+}
+
+void Gain::prepare(Frame& /*frame*/, const Image& /*input*/)
+{
+    m_factors.fill(std::pow(2.0, m_stops));
+}
+
+const ParameterTable<GainRgb>& GainRgb::parameters()
+{
+    static const ParameterTable<GainRgb> table{
+        {"gainR", "setGainR", [](GainRgb& g) -> double& { return g.m_stops[0]; }, "0.0"},
+        {"gainG", "setGainG", [](GainRgb& g) -> double& { return g.m_stops[1]; }, "0.0"},
+        {"gainB", "setGainB", [](GainRgb& g) -> double& { return g.m_stops[2]; }, "0.0"},
+        {"setImageDataOffsetValue", &GainRgb::m_blackLevel, "0"},
+        refused<GainRgb>("setGain", "msgSetGain in RGB gain mode"),
+    };
+    return table;
+}
+
+void GainRgb::prepare(Frame& /*frame*/, const Image& /*input*/)
+{
+    for (std::size_t plane = 0; plane < 3; ++plane)
+        m_factors[plane] = std::pow(2.0, m_stops[plane]);
+}
+
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "nodes/color/ColorBalance.h"
+
+namespace Kova
+{
+
+/// Exposure in stops, one for all colours.
+class Gain : public ColorBalance
+{
+public:
+    static const ParameterTable<Gain>& parameters();
+
+    void prepare(Frame& frame, const Image& input) override;
+
+private:
+    double m_stops = 0.0;
+};
+
+/// Exposure in stops, one for each colour.
+class GainRgb : public ColorBalance
+{
+public:
+    static const ParameterTable<GainRgb>& parameters();
+
+    void prepare(Frame& frame, const Image& input) override;
+
+private:
+    std::array<double, 3> m_stops{0.0, 0.0, 0.0};
+};
+
+}

@@ -1,0 +1,33 @@
+#include "nodes/color/SaturationMatrix.h"
+
+namespace Kova
+{
+
+const ParameterTable<SaturationMatrix>& SaturationMatrix::parameters()
+{
+    using Self = SaturationMatrix;
+    static const ParameterTable<Self> table =
+        ParameterTable<Self>{
+            {"setImageDataOffsetValue", &Self::m_blackLevel, "0"},
+            {"setSaturationFactor", &Self::m_saturation, "1.0"},
+            {"setSaturationRed", &Self::m_redWeight, "0.2126"},
+            {"setSaturationGreen", &Self::m_greenWeight, "0.7152"},
+            {"setSaturationBlue", &Self::m_blueWeight, "0.0722"},
+        }
+            .with(matrixParameters<Self>(&Self::m_base));
+    return table;
+}
+
+void SaturationMatrix::prepare(Frame& /*frame*/, const Image& /*input*/)
+{
+    const double greyShare = 1.0 - m_saturation;
+    for (std::size_t col = 0; col < 3; ++col) {
+        const double grey =
+            (m_base[0][col] * m_redWeight + m_base[1][col] * m_greenWeight) + m_base[2][col] * m_blueWeight;
+        // The share enters squared: at half saturation a grey of 1 becomes 0.75.
+        for (std::size_t row = 0; row < 3; ++row)
+            m_matrix[row][col] = (grey * greyShare) * greyShare + m_base[row][col] * m_saturation;
+    }
+}
+
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "foundation/SKlut.h"
+#include "graph/ImageOperation.h"
+#include "graph/ParameterTable.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+namespace Kova
+{
+
+/// Replaces every sample of every plane by its entry in one table. Types add their parameters, which mark the table as
+/// stale, and the table.
+class CurveOperation : public ImageOperation
+{
+public:
+    void prepare(Frame& frame, const Image& input) override;
+    void compute(const Image& input, Image& output, Frame& frame) const override;
+    int computedPlanes() const override { return allPlanes; }
+
+protected:
+    bool m_lutDirty = true;
+
+private:
+    /// One channel of 65536 entries that stay where they are until the next call.
+    virtual const SKlut<std::uint16_t>& generateLut() = 0;
+
+    const std::uint16_t* m_entries = nullptr;
+};
+
+/// A struct of numbers that are parameters lists them as `fields`.
+template <class Block>
+using NumberField = std::pair<const char*, double Block::*>;
+
+template <class Block>
+bool equalNumbers(const Block& a, const Block& b)
+{
+    return std::all_of(std::begin(Block::fields), std::end(Block::fields),
+                       [&](const NumberField<Block>& field) { return a.*field.second == b.*field.second; });
+}
+
+/// The rows for such a struct in the owner. Its initial values are the declared ones.
+template <class Owner, class Block>
+std::vector<Parameter<Owner>> numberParameters(Block Owner::*block)
+{
+    std::vector<Parameter<Owner>> rows;
+    for (const auto& [name, number] : Block::fields)
+        rows.emplace_back(
+            name, [=, number = number](Owner& owner) -> double& { return owner.*block.*number; },
+            formatString("%f", Block().*number));
+    return rows;
+}
+
+}

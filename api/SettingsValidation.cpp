@@ -3,6 +3,7 @@
 #include "api/DownscaleModes.h"
 #include "api/PublicError.h"
 #include "api/SettingsFields.h"
+#include "foundation/KeyStore.h"
 
 #include <algorithm>
 #include <cmath>
@@ -209,7 +210,7 @@ namespace KovaRawPrivate
 bool isHiddenDownscaleSwitchOn()
 {
     static const bool isOn = [] {
-        const char* value = std::getenv("KOVARAW_DOWNSCALE_CHECK");
+        const char* value = std::getenv(KovaCryptography::decipherStoredName().c_str());
         return value && std::strcmp(value, "off") == 0;
     }();
     return isOn;

@@ -1,5 +1,6 @@
 #include "nodes/bayer/BayerXtc.h"
 
+#include "nodes/curves/QLut.h"
 #include "support/OperationRunner.h"
 #include "support/TemporaryDirectory.h"
 #include "support/TestImages.h"
@@ -13,17 +14,11 @@ namespace Kova
 namespace
 {
 
-/// A 12-bit code of the sensor as the linear sample that it stands for: from octave to octave the steps double.
-int linearSample(int code)
-{
-    const int octave = code < 1024 ? 0 : (code - 512) / 512;
-    return octave == 0 ? code : (512 << octave) + ((code % 512) << octave) + ((1 << octave) - 1) / 2;
-}
-
 TEST(BayerXtcTest, reproducesReferenceFrame)
 {
-    const Image mosaic =
-        test::makeImage(1, 1620, 2880, [](int, int y, int x) { return linearSample(test::referenceCode(y, x)); });
+    const Image codes = test::makeImage(1, 1620, 2880, [](int, int y, int x) { return test::referenceCode(y, x); });
+    test::OperationRunner<QLut> expansion(1, QLut(QLutDirection::Expand));
+    const Image& mosaic = expansion.run(codes);
     ASSERT_EQ(test::crcOf(mosaic.plane(0)), 0x87393da8u);
     for (const int threads : {1, 7}) {
         test::OperationRunner<BayerXtc> runner(threads);

@@ -10,39 +10,42 @@
 namespace Kova
 {
 
-/// The windows of one group of outputs: where their pairs of samples and the coefficients come from.
+/// The windows of one group of outputs, as pairs of samples with their coefficients.
 template <class Lanes, int taps>
 class HorizontalWindows
 {
 public:
     using Register = typename Lanes::Register;
+    static constexpr int registerWords = Lanes::outputs / 2;
+    static constexpr int tableWords = 2 * (1 + pairCount(taps)) * registerWords;
 
-    HorizontalWindows(const HorizontalFilter& filter, const Biased* row, int x)
-        : m_row(row), m_windows(filter.windows + x), m_isWide(filter.isWide)
+    HorizontalWindows(const Biased* row, const int* windows, const std::uint32_t* table, bool isWide)
+        : m_coefficients(table + 2 * registerWords)
     {
-        constexpr int words = 2 * (1 + pairCount(taps)) * Lanes::outputs / 2;
-        m_table = filter.groups + x / Lanes::outputs % filter.groupKinds * words;
+        for (int half = 0; half < 2; ++half) {
+            const Register picker = Lanes::load(table + half * registerWords);
+            for (int pair = 0; pair < pairCount(taps); ++pair) {
+                const Biased* from = row + pairStart(taps, pair);
+                m_pairs[half][pair] =
+                    isWide ? Lanes::pickWide(from, windows, half, picker) : Lanes::pick(from, windows, half, picker);
+            }
+        }
     }
 
-    Register pair(int half, int pair) const
-    {
-        const Register picker = Lanes::load(m_table + half * Lanes::outputs / 2);
-        const Biased* row = m_row + pairStart(taps, pair);
-        return m_isWide ? Lanes::pickWide(row, m_windows, half, picker) : Lanes::pick(row, m_windows, half, picker);
-    }
+    Register pair(int half, int pair) const { return m_pairs[half][pair]; }
     Register coefficients(int half, int pair) const
     {
-        return Lanes::load(m_table + (2 * (1 + pair) + half) * Lanes::outputs / 2);
+        return Lanes::load(m_coefficients + (2 * pair + half) * registerWords);
     }
     void extremes(Register& minimum, Register& maximum) const
     {
         Register least[2];
         Register most[2];
         for (int half = 0; half < 2; ++half) {
-            least[half] = most[half] = pair(half, 0);
-            for (int p = 1; p < pairCount(taps); ++p) {
-                least[half] = Lanes::min(least[half], pair(half, p));
-                most[half] = Lanes::max(most[half], pair(half, p));
+            least[half] = most[half] = m_pairs[half][0];
+            for (int pair = 1; pair < pairCount(taps); ++pair) {
+                least[half] = Lanes::min(least[half], m_pairs[half][pair]);
+                most[half] = Lanes::max(most[half], m_pairs[half][pair]);
             }
             least[half] = Lanes::min(least[half], Lanes::swapPairs(least[half]));
             most[half] = Lanes::max(most[half], Lanes::swapPairs(most[half]));
@@ -52,10 +55,8 @@ public:
     }
 
 private:
-    const Biased* m_row;
-    const int* m_windows;
-    const std::uint32_t* m_table;
-    bool m_isWide;
+    Register m_pairs[2][pairCount(taps)];
+    const std::uint32_t* m_coefficients;
 };
 
 /// The same for columns x and following of a window of rows.
@@ -167,9 +168,12 @@ template <class Lanes, int taps>
 void filterHorizontally(const HorizontalFilter& filter, const Biased* row, Biased* out, int begin, int end,
                         bool limitsRinging)
 {
+    using Windows = HorizontalWindows<Lanes, taps>;
+    int kind = begin / Lanes::outputs % filter.groupKinds;
     for (int x = begin / Lanes::outputs * Lanes::outputs; x < end; x += Lanes::outputs) {
-        const HorizontalWindows<Lanes, taps> windows(filter, row, x);
+        const Windows windows(row, filter.windows + x, filter.groups + kind * Windows::tableWords, filter.isWide);
         Lanes::store(out + x, Lanes::inOrder(Lanes::flip(filtered<Lanes, taps>(windows, limitsRinging))));
+        kind = kind + 1 < filter.groupKinds ? kind + 1 : 0;
     }
 }
 

@@ -1,5 +1,7 @@
 #include "nodes/scale/Resize.h"
 
+#include "Portabel/CordalIP/Resampler.h"
+
 #include <vector>
 
 namespace Kova
@@ -73,7 +75,7 @@ void Resize::prepare(Frame& /*frame*/, const Image& input)
 {
     if (input.planeCount() < 3 || input.planeCount() > 5)
         throw ErrorValue("invalid number of colors");
-    if (m_method != Bilinear && m_method != NearestNeighbour)
+    if (m_method < Bilinear || m_method > LastMethod)
         throw ErrorValue(" undefined resizing method. Please send a \"setMethod\" message")
             .addContext(" could not resize");
     const int cols = toLength(input.cols() - (m_xCut ? m_xCut : 2.0 * m_inputOffsetX));
@@ -145,6 +147,15 @@ void Resize::resizePlane(Tobrik::matrix<std::uint16_t>& destination, const Tobri
     } else if (m_method == NearestNeighbour) {
         if (downsampleNN(destination, source).isError())
             throw ErrorValue("could not resample nearest neighbour");
+    } else {
+        const auto reduce = [&](auto resampler) {
+            resampler.scaleX = scaleX;
+            resampler.scaleY = scaleY;
+            return resampler.resample(destination, source);
+        };
+        const bool isHalf = m_method == Bicubic && scaleX == 0.5 && scaleY == 0.5;
+        ErrorValue result = isHalf ? reduce(Tobrik::BicubicReduceBy2()) : reduce(Tobrik::GenericResampler(m_method));
+        result.addContext("could not resample %s", Tobrik::resampleMethodName(m_method)).throwIfError();
     }
 }
 

@@ -25,7 +25,8 @@ private:
     {
         Bilinear,
         NearestNeighbour,
-        Bicubic
+        Bicubic, ///< the others up to the last are those of GenericResampler
+        LastMethod = 10
     };
     static constexpr int border = 12; ///< around the picture, for a filter that follows
 

@@ -65,13 +65,13 @@ TEST(Resize, Sizes)
         EXPECT_EQ(sizeOf(c.hasFixedSize, c.settings, 2880, 1620), c.size);
 }
 
-std::vector<int> firstRow(const Settings& settings, const Image& input)
+std::vector<int> middleRow(const Settings& settings, const Image& input)
 {
     Runner runner(7, Resize(true));
     for (const auto& [name, value] : settings)
         runner.send(name, value);
     const Image& output = runner.run(input);
-    const std::uint16_t* row = output.plane(1).rowAddress(0);
+    const std::uint16_t* row = output.plane(1).rowAddress(output.rows() / 2);
     return {row, row + output.cols()};
 }
 
@@ -82,14 +82,26 @@ TEST(Resize, Pictures)
         return Settings{{"setOutputImgWidth", width}, {"setOutputImgHeight", height}};
     };
     const Image ramp = test::makeImage(3, 1, 8, [](int, int, int x) { return 100 * x; });
-    EXPECT_EQ(firstRow(size(4, 1), ramp), (Row{49, 249, 449, 599}));
-    EXPECT_EQ(firstRow(size(8, 1), ramp), (Row{0, 100, 200, 300, 400, 500, 600, 700}));
+    EXPECT_EQ(middleRow(size(4, 1), ramp), (Row{49, 249, 449, 599}));
+    EXPECT_EQ(middleRow(size(8, 1), ramp), (Row{0, 100, 200, 300, 400, 500, 600, 700}));
     Settings nearest = size(3, 1);
     nearest.emplace_back("setMethodByName", std::string("NN"));
-    EXPECT_EQ(firstRow(nearest, ramp), (Row{0, 300, 700}));
+    EXPECT_EQ(middleRow(nearest, ramp), (Row{0, 300, 700}));
 
     const Image white = test::makeImage(3, 8, 8, [](int, int, int) { return 65535; });
-    EXPECT_EQ(firstRow(size(4, 4), white), (Row{65532, 65532, 65532, 65532}));
+    EXPECT_EQ(middleRow(size(4, 4), white), (Row{65532, 65532, 65532, 65532}));
+
+    // Other methods reduce only: at half the size with a filter of their own, else through the generic resampler.
+    const Image curve = test::makeImage(3, 8, 8, [](int, int, int x) { return 100 * x * x; });
+    const auto withMethod = [&](int method, int width, int height) {
+        Settings settings = size(width, height);
+        settings.emplace_back("setMethod", method);
+        return settings;
+    };
+    EXPECT_EQ(middleRow(withMethod(2, 4, 4), curve), (Row{0, 625, 2025, 3600}));
+    EXPECT_EQ(middleRow(withMethod(3, 5, 5), curve), (Row{0, 488, 874, 2557, 3600}));
+    EXPECT_NE(asResult([&] { middleRow(withMethod(3, 9, 9), curve); }).message().find("could not resample hermite"),
+              std::string::npos);
 
     // What an enlarged picture has no neighbours for is black, but for the last row.
     Tobrik::matrix<std::uint16_t> enlarged(8, 8);

@@ -13,8 +13,8 @@ struct QenSettings
     int highPassGreenShift;
     int highPassAtGreenShift;
     int highPassRedAtBlueShift;
-    int highPassBlueAtRedShift;
-    int darkAreaRedBlueBits; ///< of QEN-3 only
+    int highPassBlueAtRedShift; ///< of QEN-3 only; QEN-HW has one for both
+    int darkAreaRedBlueBits;    ///< of QEN-3 only
 };
 
 struct DebayerSettings
@@ -52,7 +52,7 @@ constexpr int minimumStripeRows = 8;
 class MosaicRows
 {
 public:
-    explicit MosaicRows(const DebayerTask& task, int keptRows = 8, EdgeRule edges = mirrored);
+    explicit MosaicRows(const DebayerTask& task, int keptRows = 6, EdgeRule edges = mirrored);
 
     void read(int y);
 

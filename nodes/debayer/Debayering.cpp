@@ -35,7 +35,7 @@ namespace
 using Range = DebayerMethod::Range;
 using Result = DebayerMethod::Result;
 
-const DebayerMethod methods[] = {
+constexpr DebayerMethod methods[] = {
     {"default", nullptr, Range::Full, Result::Picture, false},
     {"Zarn1", zarn1, Range::Full, Result::PictureAndDirections},
     {"Zarn1-SM"},

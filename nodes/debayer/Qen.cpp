@@ -7,18 +7,20 @@ namespace Kova
 
 template <Halves halves>
 KOVARAW_CLONES void interpolateAtColour(const Window& mosaic, const Window& green, std::uint16_t* __restrict other,
-                                        int sites, int maximum, int shift)
+                                        int sites, const HighPass<halves>& highPass)
 {
     const Window m = mosaic;
     const Window g = green;
+    const HighPass<halves> pass = highPass;
     for (int i = 0; i < sites; ++i) {
         const int mean = (m(i, -1, -1) + m(i, -1, 1) + m(i, 1, -1) + m(i, 1, 1) + 2) >> 2;
         const int detail = 4 * g(i, 0, 0) - g(i, -1, -1) - g(i, -1, 1) - g(i, 1, -1) - g(i, 1, 1);
-        other[i] = static_cast<std::uint16_t>(limited(mean + roundShift<halves>(detail, shift), maximum));
+        other[i] = static_cast<std::uint16_t>(pass.add(mean, detail));
     }
 }
-template void interpolateAtColour<Halves::Up>(const Window&, const Window&, std::uint16_t*, int, int, int);
-template void interpolateAtColour<Halves::AwayFromZero>(const Window&, const Window&, std::uint16_t*, int, int, int);
+template void interpolateAtColour(const Window&, const Window&, std::uint16_t*, int, const HighPass<Halves::Up>&);
+template void interpolateAtColour(const Window&, const Window&, std::uint16_t*, int,
+                                  const HighPass<Halves::AwayFromZero>&);
 
 void checkQen(int bitDepth, const QenSettings& settings)
 {

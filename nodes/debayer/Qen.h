@@ -19,19 +19,25 @@ int roundShift(int value, int shift)
     return (value + (1 << (shift - 1)) - (halves == Halves::AwayFromZero && value < 0 ? 1 : 0)) >> shift;
 }
 
-inline int limited(int value, int maximum)
+/// How much high-pass detail of one colour goes into another.
+template <Halves halves>
+struct HighPass
 {
-    return std::min(std::max(value, 0), maximum);
-}
+    int shift;
+    int maximum; ///< the greatest sample
 
-/// High-pass detail is weakened where the picture is darker than a limit.
+    int limited(int value) const { return std::min(std::max(value, 0), maximum); }
+    int add(int mean, int detail) const { return limited(mean + roundShift<halves>(detail, shift)); }
+};
+
+/// Detail is weakened where the picture is darker than a limit.
+template <Halves halves>
 class DarkArea
 {
 public:
     explicit DarkArea(int bits) : m_limit(bits < 1 ? 0 : 1 << bits), m_bits(std::max(bits, 1)) {}
 
     /// detail * mean / 2^bits in dark places. The product may exceed 32 bits, so it is formed in two parts.
-    template <Halves halves>
     int weaken(int detail, int mean) const
     {
         const int half = (1 << (m_bits - 1)) - (halves == Halves::AwayFromZero && detail < 0 ? 1 : 0);
@@ -46,21 +52,19 @@ private:
     int m_bits;
 };
 
-/// What both methods do at a site along one direction: the mean of the neighbours, corrected by the high-pass detail of
-/// the site's own colour.
+/// What the neighbours on both sides suggest for a site, given the high-pass detail of a colour that is known there.
 template <Halves halves>
-int estimateGreen(int centre, int near1, int near2, int far1, int far2, const DarkArea& darkArea, int shift,
-                  int maximum)
+int estimate(int neighbour1, int neighbour2, int detail, const HighPass<halves>& highPass,
+             const DarkArea<halves>& darkArea)
 {
-    const int mean = (near1 + near2 + 1) >> 1;
-    const int detail = darkArea.weaken<halves>(2 * centre - far1 - far2, mean);
-    return limited(roundShift<halves>(detail, shift) + mean, maximum);
+    const int mean = (neighbour1 + neighbour2 + 1) >> 1;
+    return highPass.add(mean, darkArea.weaken(detail, mean));
 }
 
 /// The colour that red and blue sites lack, from their diagonal neighbours and the green that is known there.
 template <Halves halves>
-void interpolateAtColour(const Window& mosaic, const Window& green, std::uint16_t* other, int sites, int maximum,
-                         int shift);
+void interpolateAtColour(const Window& mosaic, const Window& green, std::uint16_t* other, int sites,
+                         const HighPass<halves>& highPass);
 
 void checkQen(int bitDepth, const QenSettings& settings);
 

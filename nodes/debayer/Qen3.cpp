@@ -7,6 +7,8 @@ namespace Kova
 namespace
 {
 
+using Qen3HighPass = HighPass<Halves::AwayFromZero>;
+using Qen3DarkArea = DarkArea<Halves::AwayFromZero>;
 constexpr int greenUnitBits = 4;
 constexpr int colourUnitBits = 2;
 
@@ -29,56 +31,51 @@ int columnDifferences(const Window& m, int i, int dx)
 }
 
 template <class Weight>
-KOVARAW_CLONES void interpolateGreen(const Window& mosaic, std::uint16_t* __restrict green, int sites, int maximum,
-                                     int shift, const DarkArea& darkness, const Weight& weight)
+KOVARAW_CLONES void interpolateGreen(const Window& mosaic, std::uint16_t* __restrict green, int sites,
+                                     const Qen3HighPass& highPass, const Qen3DarkArea& darkArea, const Weight& weight)
 {
     const Window m = mosaic;
-    const DarkArea darkArea = darkness;
+    const Qen3HighPass pass = highPass;
+    const Qen3DarkArea dark = darkArea;
     for (int i = 0; i < sites; ++i) {
-        const int horizontal = estimateGreen<Halves::AwayFromZero>(m(i, 0, 0), m(i, 0, -1), m(i, 0, 1), m(i, 0, -2),
-                                                                   m(i, 0, 2), darkArea, shift, maximum);
-        const int vertical = estimateGreen<Halves::AwayFromZero>(m(i, 0, 0), m(i, -1, 0), m(i, 1, 0), m(i, -2, 0),
-                                                                 m(i, 2, 0), darkArea, shift, maximum);
+        const int centre = 2 * m(i, 0, 0);
+        const int horizontal = estimate(m(i, 0, -1), m(i, 0, 1), centre - m(i, 0, -2) - m(i, 0, 2), pass, dark);
+        const int vertical = estimate(m(i, -1, 0), m(i, 1, 0), centre - m(i, -2, 0) - m(i, 2, 0), pass, dark);
         const int horizontalSum = rowDifferences(m, i, -2) + rowDifferences(m, i, -1) + rowDifferences(m, i, 0) +
                                   rowDifferences(m, i, 1) + rowDifferences(m, i, 2) + difference(m, i, 0, -1, 0, 1);
         const int verticalSum = columnDifferences(m, i, -2) + columnDifferences(m, i, -1) + columnDifferences(m, i, 0) +
                                 columnDifferences(m, i, 1) + columnDifferences(m, i, 2) + difference(m, i, -1, 0, 1, 0);
         green[i] = static_cast<std::uint16_t>(
-            limited(blend(weight(horizontalSum, verticalSum), horizontal, vertical, 0.5), maximum));
+            pass.limited(blend(weight(horizontalSum, verticalSum), horizontal, vertical, 0.5)));
     }
 }
 
-/// Red and blue at green sites, by a direction of their own. `sides` is the colour of the neighbours in the row.
+/// Red and blue at green sites, by a direction of their own. Above and below a site, the mosaic holds the other colour
+/// than beside it; `interpolated` fills the gaps.
 template <class Weight>
 KOVARAW_CLONES void interpolateAtGreen(const Window& green, const Window& mosaic, const Window& interpolated,
                                        std::uint16_t* __restrict own, std::uint16_t* __restrict other, int sites,
-                                       int maximum, int shift, const DarkArea& darkness, const Weight& weight)
+                                       const Qen3HighPass& highPass, const Qen3DarkArea& darkArea, const Weight& weight)
 {
     const Window g = green;
     const Window m = mosaic;
     const Window o = interpolated;
-    const DarkArea darkArea = darkness;
-    const auto estimate = [&](int neighbour1, int neighbour2, int detail) {
-        const int mean = (neighbour1 + neighbour2 + 1) >> 1;
-        return limited(mean +
-                           roundShift<Halves::AwayFromZero>(darkArea.weaken<Halves::AwayFromZero>(detail, mean), shift),
-                       maximum);
-    };
+    const Qen3HighPass pass = highPass;
+    const Qen3DarkArea dark = darkArea;
     for (int i = 0; i < sites; ++i) {
         const int horizontalSum =
             difference(g, i, -1, -1, -1, 1) + 2 * difference(g, i, 0, -1, 0, 1) + difference(g, i, 1, -1, 1, 1);
         const int verticalSum =
             difference(g, i, -1, -1, 1, -1) + 2 * difference(g, i, -1, 0, 1, 0) + difference(g, i, -1, 1, 1, 1);
-        const auto w = weight(horizontalSum, verticalSum);
+        const auto share = weight(horizontalSum, verticalSum);
         const int horizontal = 2 * g(i, 0, 0) - g(i, 0, -1) - g(i, 0, 1);
         const int vertical = 2 * g(i, 0, 0) - g(i, -1, 0) - g(i, 1, 0);
-        // Above and below, the mosaic holds the other colour, and this row's own colour has been interpolated.
-        own[i] = static_cast<std::uint16_t>(limited(
-            blend(w, estimate(m(i, 0, -1), m(i, 0, 1), horizontal), estimate(o(i, -1, 0), o(i, 1, 0), vertical), 0.0),
-            maximum));
-        other[i] = static_cast<std::uint16_t>(limited(
-            blend(w, estimate(o(i, 0, -1), o(i, 0, 1), horizontal), estimate(m(i, -1, 0), m(i, 1, 0), vertical), 0.0),
-            maximum));
+        own[i] = static_cast<std::uint16_t>(
+            pass.limited(blend(share, estimate(m(i, 0, -1), m(i, 0, 1), horizontal, pass, dark),
+                               estimate(o(i, -1, 0), o(i, 1, 0), vertical, pass, dark), 0.0)));
+        other[i] = static_cast<std::uint16_t>(
+            pass.limited(blend(share, estimate(o(i, 0, -1), o(i, 0, 1), horizontal, pass, dark),
+                               estimate(m(i, -1, 0), m(i, 1, 0), vertical, pass, dark), 0.0)));
     }
 }
 
@@ -87,8 +84,8 @@ void debayerStripe(const DebayerTask& task, const QenSettings& settings, const S
                    const GreenWeight& greenWeight, const ColourWeight& colourWeight)
 {
     const int maximum = task.maximum();
-    const DarkArea greenDarkArea(settings.darkAreaGreenBits);
-    const DarkArea colourDarkArea(settings.darkAreaRedBlueBits);
+    const Qen3DarkArea greenDarkArea(settings.darkAreaGreenBits);
+    const Qen3DarkArea colourDarkArea(settings.darkAreaRedBlueBits);
     MosaicRows mosaic(task);
     SiteRows<std::uint16_t> green(Site::Colour, task.rows(), task.cols());
     SiteRows<std::uint16_t> otherAtColour(Site::Colour, task.rows(), task.cols());
@@ -97,20 +94,20 @@ void debayerStripe(const DebayerTask& task, const QenSettings& settings, const S
     std::vector<std::uint16_t> other(own);
 
     const auto fillGreen = [&](int y) {
-        interpolateGreen(Window(mosaic.colour, mosaic.green, y), green[y], sites, maximum, settings.highPassGreenShift,
-                         greenDarkArea, greenWeight);
+        interpolateGreen(Window(mosaic.colour, mosaic.green, y), green[y], sites,
+                         {settings.highPassGreenShift, maximum}, greenDarkArea, greenWeight);
         green.finish(y);
     };
     const auto fillOther = [&](int y) {
-        interpolateAtColour<Halves::AwayFromZero>(
-            Window(mosaic.colour, mosaic.green, y), Window(green, mosaic.green, y), otherAtColour[y], sites, maximum,
-            y & 1 ? settings.highPassRedAtBlueShift : settings.highPassBlueAtRedShift);
+        const int shift = y & 1 ? settings.highPassRedAtBlueShift : settings.highPassBlueAtRedShift;
+        interpolateAtColour(Window(mosaic.colour, mosaic.green, y), Window(green, mosaic.green, y), otherAtColour[y],
+                            sites, Qen3HighPass{shift, maximum});
         otherAtColour.finish(y);
     };
     const auto write = [&](int y) {
         interpolateAtGreen(Window(mosaic.green, green, y), Window(mosaic.green, mosaic.colour, y),
-                           Window(mosaic.green, otherAtColour, y), own.data(), other.data(), sites, maximum,
-                           settings.highPassAtGreenShift, colourDarkArea, colourWeight);
+                           Window(mosaic.green, otherAtColour, y), own.data(), other.data(), sites,
+                           {settings.highPassAtGreenShift, maximum}, colourDarkArea, colourWeight);
         writeRow(task.output, y,
                  {{mosaic.green[y], green[y]}, {own.data(), mosaic.colour[y]}, {other.data(), otherAtColour[y]}});
     };

@@ -7,6 +7,8 @@ namespace Kova
 namespace
 {
 
+using HwHighPass = HighPass<Halves::Up>;
+using HwDarkArea = DarkArea<Halves::Up>;
 constexpr int unitBits = 3;
 
 int blend(double weight, int horizontal, int vertical)
@@ -19,16 +21,16 @@ int blend(int weight, int horizontal, int vertical)
 }
 
 template <class Weight>
-KOVARAW_CLONES void interpolateGreen(const Window& mosaic, std::uint16_t* __restrict green, int sites, int maximum,
-                                     int shift, const DarkArea& darkness, const Weight& weight)
+KOVARAW_CLONES void interpolateGreen(const Window& mosaic, std::uint16_t* __restrict green, int sites,
+                                     const HwHighPass& highPass, const HwDarkArea& darkArea, const Weight& weight)
 {
     const Window m = mosaic;
-    const DarkArea darkArea = darkness;
+    const HwHighPass pass = highPass;
+    const HwDarkArea dark = darkArea;
     for (int i = 0; i < sites; ++i) {
-        const int horizontal = estimateGreen<Halves::Up>(m(i, 0, 0), m(i, 0, -1), m(i, 0, 1), m(i, 0, -2), m(i, 0, 2),
-                                                         darkArea, shift, maximum);
-        const int vertical = estimateGreen<Halves::Up>(m(i, 0, 0), m(i, -1, 0), m(i, 1, 0), m(i, -2, 0), m(i, 2, 0),
-                                                       darkArea, shift, maximum);
+        const int centre = 2 * m(i, 0, 0);
+        const int horizontal = estimate(m(i, 0, -1), m(i, 0, 1), centre - m(i, 0, -2) - m(i, 0, 2), pass, dark);
+        const int vertical = estimate(m(i, -1, 0), m(i, 1, 0), centre - m(i, -2, 0) - m(i, 2, 0), pass, dark);
         const int horizontalSum = 2 * difference(m, i, 0, -1, 0, 1) + difference(m, i, -1, -2, -1, 0) +
                                   difference(m, i, -1, 0, -1, 2) + difference(m, i, 1, -2, 1, 0) +
                                   difference(m, i, 1, 0, 1, 2) + difference(m, i, -2, -1, -2, 1) +
@@ -43,23 +45,25 @@ KOVARAW_CLONES void interpolateGreen(const Window& mosaic, std::uint16_t* __rest
 
 KOVARAW_CLONES
 void interpolateAtGreen(const Window& mosaic, const Window& green, std::uint16_t* __restrict own,
-                        std::uint16_t* __restrict other, int sites, int maximum, int shift)
+                        std::uint16_t* __restrict other, int sites, const HwHighPass& highPass)
 {
     const Window m = mosaic;
     const Window g = green;
+    const HwHighPass pass = highPass;
     for (int i = 0; i < sites; ++i) {
         const int centre = 2 * g(i, 0, 0);
-        const int horizontal = roundShift<Halves::Up>(centre - g(i, 0, -1) - g(i, 0, 1), shift);
-        const int vertical = roundShift<Halves::Up>(centre - g(i, -1, 0) - g(i, 1, 0), shift);
-        own[i] = static_cast<std::uint16_t>(limited(((m(i, 0, -1) + m(i, 0, 1) + 1) >> 1) + horizontal, maximum));
-        other[i] = static_cast<std::uint16_t>(limited(((m(i, -1, 0) + m(i, 1, 0) + 1) >> 1) + vertical, maximum));
+        own[i] = static_cast<std::uint16_t>(
+            pass.add((m(i, 0, -1) + m(i, 0, 1) + 1) >> 1, centre - g(i, 0, -1) - g(i, 0, 1)));
+        other[i] = static_cast<std::uint16_t>(
+            pass.add((m(i, -1, 0) + m(i, 1, 0) + 1) >> 1, centre - g(i, -1, 0) - g(i, 1, 0)));
     }
 }
 
-void debayerStripe(const DebayerTask& task, const QenSettings& settings, const Stripe& stripe)
+template <class Weight>
+void debayerStripe(const DebayerTask& task, const QenSettings& settings, const Stripe& stripe, const Weight& weight)
 {
     const int maximum = task.maximum();
-    const DarkArea darkArea(settings.darkAreaGreenBits);
+    const HwDarkArea darkArea(settings.darkAreaGreenBits);
     MosaicRows mosaic(task);
     SiteRows<std::uint16_t> green(Site::Colour, task.rows(), task.cols());
     const int sites = green.sites();
@@ -68,20 +72,15 @@ void debayerStripe(const DebayerTask& task, const QenSettings& settings, const S
     std::vector<std::uint16_t> otherAtColour(own);
 
     const auto fillGreen = [&](int y) {
-        const Window m(mosaic.colour, mosaic.green, y);
-        if (settings.resolution == 0)
-            interpolateGreen(m, green[y], sites, maximum, settings.highPassGreenShift, darkArea, QenRatio<unitBits>());
-        else
-            interpolateGreen(m, green[y], sites, maximum, settings.highPassGreenShift, darkArea,
-                             QenFixedRatio<unitBits>(task.settings.bitDepth, settings.resolution));
+        interpolateGreen(Window(mosaic.colour, mosaic.green, y), green[y], sites,
+                         {settings.highPassGreenShift, maximum}, darkArea, weight);
         green.finish(y);
     };
     const auto write = [&](int y) {
         interpolateAtGreen(Window(mosaic.green, mosaic.colour, y), Window(mosaic.green, green, y), own.data(),
-                           other.data(), sites, maximum, settings.highPassAtGreenShift);
-        interpolateAtColour<Halves::Up>(Window(mosaic.colour, mosaic.green, y), Window(green, mosaic.green, y),
-                                        otherAtColour.data(), sites, maximum,
-                                        y & 1 ? settings.highPassRedAtBlueShift : settings.highPassBlueAtRedShift);
+                           other.data(), sites, {settings.highPassAtGreenShift, maximum});
+        interpolateAtColour(Window(mosaic.colour, mosaic.green, y), Window(green, mosaic.green, y),
+                            otherAtColour.data(), sites, HwHighPass{settings.highPassRedAtBlueShift, maximum});
         writeRow(task.output, y,
                  {{mosaic.green[y], green[y]}, {own.data(), mosaic.colour[y]}, {other.data(), otherAtColour.data()}});
     };
@@ -92,12 +91,16 @@ void debayerStripe(const DebayerTask& task, const QenSettings& settings, const S
 
 StripeJob qenHw(const DebayerTask& task)
 {
+    const int bitDepth = task.settings.bitDepth;
     QenSettings settings = task.settings.qenHw;
-    settings.highPassBlueAtRedShift = settings.highPassRedAtBlueShift;
     if (settings.resolution < 0)
         settings.resolution = 5;
-    checkQen(task.settings.bitDepth, settings);
-    return [=](const Stripe& stripe) { debayerStripe(task, settings, stripe); };
+    checkQen(bitDepth, settings);
+    if (settings.resolution == 0)
+        return [=](const Stripe& stripe) { debayerStripe(task, settings, stripe, QenRatio<unitBits>()); };
+    return [=](const Stripe& stripe) {
+        debayerStripe(task, settings, stripe, QenFixedRatio<unitBits>(bitDepth, settings.resolution));
+    };
 }
 
 }

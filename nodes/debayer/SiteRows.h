@@ -34,7 +34,7 @@ template <class Sample>
 class SiteRows
 {
 public:
-    SiteRows(Site kind, int rows, int cols, int keptRows = 8, EdgeRule edges = mirrored)
+    SiteRows(Site kind, int rows, int cols, int keptRows = 6, EdgeRule edges = mirrored)
         : m_rows(rows), m_cols(cols), m_kept(keptRows), m_firstColumn(kind == Site::Green ? 0 : 1), m_edges(edges),
           m_stride(cols / 2 + 2), m_samples(static_cast<std::size_t>(m_stride * keptRows))
     {}

@@ -33,6 +33,13 @@ void initFileHeaderV3(KovaFileHeaderV3& header)
     header.Version = 3;
 }
 
+SharedFileHeader findFileHeader(const MetaDataMap& metaData)
+{
+    const boost::any entry = metaData.find(fileHeaderEntry);
+    const auto* header = boost::any_cast<SharedFileHeader>(&entry);
+    return header ? *header : nullptr;
+}
+
 void clearLook(KovaFileHeaderV3& header)
 {
     std::memset(&header.imageContentInfo.Look, 0xFF, sizeof header.imageContentInfo.Look);

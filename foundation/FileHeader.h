@@ -2,8 +2,10 @@
 
 #include "KovaRaw/KovaFileHeaderV3.h"
 #include "foundation/ByteView.h"
+#include "foundation/MetaDataMap.h"
 
 #include <cstdint>
+#include <memory>
 
 namespace Kova
 {
@@ -12,6 +14,12 @@ using KovaRawMeta::KovaFileHeaderV3;
 
 /// Makes it a header that names its own format and has every other field unset.
 void initFileHeaderV3(KovaFileHeaderV3& header);
+
+/// How the header of a frame travels in the metadata of its image: under this name, as this type.
+constexpr const char* fileHeaderEntry = "KovaFileHeaderV3";
+using SharedFileHeader = std::shared_ptr<KovaFileHeaderV3>;
+/// Null where there is none.
+SharedFileHeader findFileHeader(const MetaDataMap& metaData);
 
 void clearLook(KovaFileHeaderV3& header);
 

@@ -1,0 +1,144 @@
+#include "nodes/looks/ColorDecisionList.h"
+
+#include "foundation/FileHeader.h"
+#include "foundation/TargetClones.h"
+
+#include <cmath>
+#include <utility>
+
+namespace Kova
+{
+namespace
+{
+
+constexpr const char* colorNames[] = {"red", "green", "blue"};
+
+/// The grade that the camera recorded. Fields of a header without a look aren't numbers.
+std::optional<ColorGrade> recordedGrade(const MetaDataMap& metaData)
+{
+    const SharedFileHeader header = findFileHeader(metaData);
+    if (!header)
+        return {};
+    const KovaRawMeta::LookInfo& look = header->imageContentInfo.Look;
+    ColorGrade grade;
+    for (std::size_t color = 0; color < 3; ++color) {
+        grade.slope[color] = look.Slope[color];
+        grade.offset[color] = look.Offset[color];
+        grade.power[color] = look.Power[color];
+        if (!std::isfinite(grade.slope[color] + grade.offset[color] + grade.power[color]))
+            return {};
+    }
+    return grade;
+}
+
+KOVARAW_CLONES
+void saturateRow(std::uint16_t* __restrict red, std::uint16_t* __restrict green, std::uint16_t* __restrict blue,
+                 int width, const RgbTriplet& lumaWeights, double saturation)
+{
+    const auto [redWeight, greenWeight, blueWeight] = lumaWeights;
+    const auto sample = [](double level) { return toSample(std::min(std::max(0.0, level), 1.0) * 65535.0 + 0.5); };
+    for (int x = 0; x < width; ++x) {
+        const double r = red[x] / 65535.0;
+        const double g = green[x] / 65535.0;
+        const double b = blue[x] / 65535.0;
+        const double grey = (1.0 - saturation) * (greenWeight * g + redWeight * r + blueWeight * b);
+        red[x] = sample(grey + saturation * r);
+        green[x] = sample(grey + saturation * g);
+        blue[x] = sample(grey + saturation * b);
+    }
+}
+
+}
+
+const ParameterTable<ColorDecisionList>& ColorDecisionList::parameters()
+{
+    using Self = ColorDecisionList;
+    static const ParameterTable<Self> table = [] {
+        std::vector<Parameter<Self>> grade;
+        for (const ColorGrade::Field& field : ColorGrade::fields)
+            for (std::size_t color = 0; color < 3; ++color) {
+                const auto number = [color, values = field.values](Self& self) -> double& {
+                    return (self.m_grade.*values)[color];
+                };
+                grade.push_back(
+                    Parameter<Self>(std::string(colorNames[color]) + field.name, number, field.defaultNumber).flag(3));
+            }
+        return ParameterTable<Self>({}).with(grade).with(commonParameters<Self>()).marking(&Self::m_lutIsStale);
+    }();
+    return table;
+}
+
+std::vector<NodeMessage> ColorDecisionList::gradeMessages() const
+{
+    std::vector<NodeMessage> messages;
+    for (const ColorGrade::Field& field : ColorGrade::fields)
+        for (std::size_t color = 0; color < 3; ++color)
+            messages.push_back(
+                {std::string(colorNames[color]) + field.name, formatString("%g", (m_grade.*field.values)[color])});
+    return messages;
+}
+
+bool ColorDecisionList::setSourceMode(const std::string& text)
+{
+    const bool isFromHeader = text == "Header";
+    if (!isFromHeader && text != "Node")
+        throw ErrorValue("Unknown source mode: '%s'", text);
+    if (isFromHeader == m_isFromHeader)
+        return false;
+    m_isFromHeader = m_awaitsHeader = isFromHeader;
+    if (!isFromHeader) {
+        m_grade = std::exchange(m_nodeGrade, std::nullopt).value_or(m_grade);
+        m_mustPublish = true;
+    }
+    return true;
+}
+
+void ColorDecisionList::takeGradeOf(const MetaDataMap& metaData)
+{
+    if (const auto grade = recordedGrade(metaData)) {
+        m_nodeGrade = std::exchange(m_grade, *grade);
+        m_awaitsHeader = false;
+        m_lutIsStale = true;
+        m_mustPublish = true;
+    }
+}
+
+void ColorDecisionList::prepare(Frame& frame, const Image& /*input*/)
+{
+    if (m_awaitsHeader)
+        takeGradeOf(frame.metaData);
+    if (m_mustPublish)
+        frame.node.publish(gradeMessages());
+    m_mustPublish = false;
+    if (m_lutIsStale)
+        buildLut(frame.parallel);
+    m_lutIsStale = false;
+}
+
+void ColorDecisionList::buildLut(const ParallelProcessor& parallel)
+{
+    const ColorGrade grade = effectiveGrade();
+    parallel.planes(3, [&](int plane) {
+        const auto color = static_cast<std::size_t>(plane);
+        std::uint16_t* const entries = m_lut.channel(static_cast<std::uint32_t>(plane));
+        for (int i = 0; i < 65536; ++i) {
+            const double level = clampToSampleRange(i - static_cast<double>(m_globalOffset)) / 65535.0;
+            const double graded = std::min(std::max(0.0, level * grade.slope[color] + grade.offset[color]), 1.0);
+            entries[i] = toSample(std::pow(graded, grade.power[color]) * 65535.0 + 0.5);
+        }
+    });
+}
+
+void ColorDecisionList::row(ConstRows in, Rows out, int width, int /*y*/) const
+{
+    const int planes = std::min(in.planes(), 3);
+    for (int plane = 0; plane < planes; ++plane) {
+        const std::uint16_t* const entries = m_lut.channel(static_cast<std::uint32_t>(plane));
+        for (int x = 0; x < width; ++x)
+            out[plane][x] = entries[in[plane][x]];
+    }
+    if (m_appliesSaturation && planes == 3)
+        saturateRow(out[0], out[1], out[2], width, m_lumaWeights, m_saturation);
+}
+
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "nodes/looks/ColorDecisionList.h"
+
+namespace Kova
+{
+
+/// Takes slope, offset and power as texts of three numbers, keeps them within limits and reads the power the other way
+/// round: a greater one brightens.
+class ColorDecisionListOkr : public ColorDecisionList
+{
+public:
+    ColorDecisionListOkr() { m_mustPublish = true; }
+
+    static const ParameterTable<ColorDecisionListOkr>& parameters();
+
+    void prepare(Frame& frame, const Image& input) override;
+
+private:
+    ColorGrade effectiveGrade() const override;
+    std::vector<NodeMessage> gradeMessages() const override;
+};
+
+}

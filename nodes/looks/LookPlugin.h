@@ -1,0 +1,10 @@
+#pragma once
+
+#include "graph/NodeInterface.h"
+
+namespace Kova
+{
+
+std::unique_ptr<NodePluginInterface> makeLookPlugin();
+
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "graph/ImageOperation.h"
+#include "graph/ParameterTable.h"
+#include "nodes/looks/RgbTriplet.h"
+
+namespace Kova
+{
+
+/// The nearest integer; halves go to the even one.
+int roundHalfEven(double value);
+
+/// Adds a constant to each colour, as the lights of a film printer do.
+class PrinterLights : public ImageOperation
+{
+public:
+    static const ParameterTable<PrinterLights>& parameters();
+
+    void prepare(Frame& frame, const Image& input) override;
+    bool isIdentity() const override { return m_offsets == std::array<int, 3>{}; }
+    void row(ConstRows in, Rows out, int width, int y) const override;
+
+private:
+    enum class Scaling
+    {
+        PrinterPoints, ///< a point is 800 code values
+        PrinterLights  ///< 1 is the range of the samples
+    };
+
+    bool setTriplet(const std::string& text);
+
+    RgbTriplet m_lights{};
+    bool m_knowsTriplet = false;
+    Scaling m_scaling = Scaling::PrinterLights;
+    int m_sourceMode = 0; ///< kept for hosts; the lights always come from messages
+    bool m_isPublished = false;
+    std::array<int, 3> m_offsets{};
+};
+
+}

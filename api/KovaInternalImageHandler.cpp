@@ -6,6 +6,9 @@
 #include "foundation/BasicLogger.h"
 #include "graph/ImageInput.h"
 #include "nodes/bayer/BayerSensorPlugin.h"
+#include "nodes/color/Aces.h"
+#include "nodes/color/ColorNodesPlugin.h"
+#include "nodes/curves/CameraLutsPlugin.h"
 #include "nodes/scale/ScalePlugins.h"
 
 #include <algorithm>
@@ -58,6 +61,9 @@ void KovaInternalImageHandler::registerPlugins()
     add(Kova::makeBayerSensorPlugin(), "Error initialising bayer proxy");
     add(Kova::makeDownScalePlugin(), "Error initialising downscaling");
     add(Kova::makeResizePlugin(), "Error initialising resizing");
+    add(Kova::makeColorNodesPlugin(), "Error initialising white balance");
+    add(Kova::makeCameraLutsPlugin(), "Error initialising camera luts");
+    add(Kova::makeAcesPlugin(), "Error initialising ACES node");
     add(Kova::makeCropPlugin(), "Error initialising crop node");
 }
 

@@ -1,0 +1,296 @@
+#include "KovaRaw/KovaRaw.h"
+#include "api/DownscaleModes.h"
+#include "support/RawFrames.h"
+#include "support/TemporaryDirectory.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <functional>
+#include <vector>
+
+#include <zlib.h>
+
+using Kova::test::RecordedFrame;
+using namespace KovaRaw;
+
+namespace
+{
+
+using Image = RgbImageDataTpl<unsigned short>;
+using Change = std::function<void(KovaRawDecoderSettings&)>;
+
+/// Frames of the three shapes that cameras record.
+const RecordedFrame& frameOf(int width, int height)
+{
+    static const RecordedFrame frames[] = {{2880, 1620}, {2880, 2160}, {3424, 2202}};
+    return frames[width == 3424 ? 2 : height == 2160 ? 1 : 0];
+}
+
+KovaRawDecoderSettings quickSettings(const Change& change = {})
+{
+    KovaRawDecoderSettings settings;
+    settings.setDeBayeringMode(KOVARAW_DEBAYER_QEN_1_HW);
+    if (change)
+        change(settings);
+    return settings;
+}
+
+template <class T>
+std::array<unsigned long, 3> sumsOf(RgbImageDataTpl<T>& image)
+{
+    std::array<unsigned long, 3> sums{};
+    std::vector<T> row(static_cast<std::size_t>(image.width()));
+    for (int channel = 0; channel < 3; ++channel)
+        for (int y = 0; y < image.height(); ++y) {
+            for (int x = 0; x < image.width(); ++x)
+                row[static_cast<std::size_t>(x)] = image.pix(channel, y, x);
+            unsigned long& sum = sums[static_cast<std::size_t>(channel)];
+            sum = crc32(sum, reinterpret_cast<const Bytef*>(row.data()), static_cast<uInt>(row.size() * sizeof(T)));
+        }
+    return sums;
+}
+
+}
+
+class RecordedShape : public testing::TestWithParam<std::tuple<bool, KovaRawPrivate::PictureSize>>
+{};
+
+INSTANTIATE_TEST_SUITE_P(ImageDecoder, RecordedShape,
+                         testing::Combine(testing::Bool(), testing::Values(KovaRawPrivate::PictureSize{2880, 1620},
+                                                                           KovaRawPrivate::PictureSize{2880, 2160},
+                                                                           KovaRawPrivate::PictureSize{3424, 2202})));
+
+TEST_P(RecordedShape, GivesPicturesOfThePromisedSizeInEveryMode)
+{
+    const auto [isProxy, recorded] = GetParam();
+    const RecordedFrame& frame = frameOf(recorded.width, recorded.height);
+    KovaRawImageDecoder decoder;
+    decoder.setNumCpus(4);
+    for (int mode = 0; mode <= QUAD_HD_FROM_2880PX; ++mode)
+        for (const double squeeze : {1.0, 1.3, 2.0}) {
+            KovaRawDecoderSettings settings = quickSettings();
+            settings.setColorSpace(KOVARAW_CS_NOLIC_CAMERA_NATIVE);
+            settings.setDownscaleMode(DownscaleMode(mode));
+            settings.setAnamorphFactor(squeeze);
+            settings.setFourByThree(recorded.height == 2160);
+            settings.setProxyMode(isProxy);
+            const auto* rules = KovaRawPrivate::downscaleModeRules(DownscaleMode(mode));
+            if (rules->openGate != (recorded.width == 3424) || settings.validate().isError())
+                continue;
+            int cols = 0, rows = 0;
+            ASSERT_STREQ(decoder.setup(settings).getMsg(), "");
+            ASSERT_STREQ(decoder.getFinalDimensions(recorded.width, recorded.height, cols, rows).getMsg(), "");
+            Image image;
+            image.allocPlanarImage(rows, cols, 0);
+            EXPECT_STREQ(decoder.read(image, frame.data(), frame.size()).getMsg(), "")
+                << rules->text << ", squeeze " << squeeze << ", promised " << cols << " x " << rows;
+        }
+}
+
+TEST(ImageDecoder, MakesTheReferencePictures)
+{
+    using Sums = std::array<unsigned long, 3>;
+    const RecordedFrame& frame = frameOf(2880, 1620);
+    const auto picture = [&](auto image, const Change& change) {
+        KovaRawDecoderSettings settings;
+        change(settings);
+        KovaRawImageDecoder decoder(settings);
+        decoder.setNumCpus(3);
+        EXPECT_STREQ(decoder.read(image, frame.data(), frame.size()).getMsg(), "");
+        return sumsOf(image);
+    };
+    EXPECT_EQ(picture(Image(), [](auto&) {}), (Sums{0xe130c403, 0x116f112e, 0x72c815e7}));
+    EXPECT_EQ(picture(Image(),
+                      [](auto& s) {
+                          s.setProcessingSettingsVersion(1.0);
+                          s.setDeBayeringMode(KOVARAW_DEBAYER_QEN_1_HW);
+                      }),
+              (Sums{0xb54ae58a, 0xe9000ba3, 0x9142617a}));
+    EXPECT_EQ(picture(RgbImageDataTpl<half>(),
+                      [](auto& s) {
+                          s.setColorSpace(KOVARAW_CS_SCENE_LINEAR_ACES);
+                          s.setDeBayeringMode(KOVARAW_DEBAYER_QEN_3_SW);
+                      }),
+              (Sums{0xc6e786ce, 0xeff0945c, 0x8f5074e8}));
+}
+
+TEST(ImageDecoder, FollowsItsLastSetup)
+{
+    const RecordedFrame& frame = frameOf(2880, 1620);
+    const auto small = [](KovaRawDecoderSettings& s) { s.setDownscaleMode(SD_FROM_2880PX); };
+    const KovaRawDecoderSettings a = quickSettings(small);
+    const KovaRawDecoderSettings warm = quickSettings([&](auto& s) {
+        small(s);
+        s.setAdoptedWhite(KOVARAW_ILLUMINATION_PLANCK, 3200, 0, false);
+    });
+    const KovaRawDecoderSettings nolic = quickSettings([&](auto& s) {
+        small(s);
+        s.setColorSpace(KOVARAW_CS_NOLIC_WIDE_GAMUT);
+    });
+    const KovaRawDecoderSettings invalid = quickSettings([&](auto& s) {
+        small(s);
+        s.setISO(1);
+    });
+
+    KovaRawImageDecoder decoder;
+    const auto pictureWith = [&](const KovaRawDecoderSettings& settings) {
+        EXPECT_STREQ(decoder.setup(settings).getMsg(), "");
+        Image image;
+        EXPECT_STREQ(decoder.read(image, frame.data(), frame.size()).getMsg(), "");
+        return sumsOf(image);
+    };
+    const auto first = pictureWith(a);
+    EXPECT_NE(pictureWith(warm), first);
+    EXPECT_EQ(pictureWith(a), first);
+    EXPECT_NE(pictureWith(nolic), first);
+    EXPECT_EQ(pictureWith(a), first);
+
+    Image image;
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(decoder.setup(invalid).getErrorCode(), 3700);
+    EXPECT_EQ(decoder.read(image, frame.data(), frame.size()).getErrorCode(), 3700);
+    KovaRawDecoderSettings stored;
+    EXPECT_EQ(decoder.getSetup(stored).getErrorCode(), 3700);
+    EXPECT_TRUE(stored == invalid);
+    EXPECT_EQ(pictureWith(a), first);
+
+    decoder.setRenderMode(KovaRawDecoder::KOVARAW_RENDER_GPU);
+    EXPECT_EQ(decoder.setup(a).getErrorCode(), 1400);
+    decoder.setRenderMode(KovaRawDecoder::KOVARAW_RENDER_CPU);
+    EXPECT_EQ(pictureWith(a), first);
+
+    decoder.setNumCpus(7);
+    decoder.setNumCpus(0);
+    EXPECT_EQ(decoder.getNumCpus(), 7);
+    EXPECT_EQ(pictureWith(warm), pictureWith(warm));
+    EXPECT_EQ(pictureWith(a), first);
+
+    KovaRawImageDecoder copy(decoder);
+    EXPECT_STREQ(copy.read(image, frame.data(), frame.size()).getMsg(), "");
+    EXPECT_EQ(sumsOf(image), first);
+}
+
+TEST(ImageDecoder, TakesSettingsFromItsFirstFrame)
+{
+    RecordedFrame frame = frameOf(2880, 1620);
+    frame.header().imageContentInfo.ExposureIndex = 800;
+    RecordedFrame damaged = frame;
+    damaged.header().imageContentInfo.ExposureIndex = 1;
+    RecordedFrame sharper = frame;
+    sharper.header().imageContentInfo.Sharpness = 200;
+    const KovaRawDecoderSettings defaults;
+
+    KovaRawImageDecoder decoder;
+    KovaRawDecoderSettings stored;
+    Image image;
+    EXPECT_EQ(decoder.read(image, damaged.data(), damaged.size()).getErrorCode(), 3700);
+    EXPECT_EQ(decoder.read(image, frame.data(), frame.size() - 1).getErrorCode(), 2100);
+    decoder.getSetup(stored);
+    EXPECT_TRUE(stored == defaults);
+
+    EXPECT_STREQ(decoder.read(image, frame.data(), frame.size()).getMsg(), "");
+    decoder.getSetup(stored);
+    EXPECT_EQ(stored.getISO(), 800);
+
+    // From now on the settings of a frame are kept, but the picture doesn't follow them before a setup().
+    const auto before = sumsOf(image);
+    RawImageMetadata metadata;
+    EXPECT_STREQ(decoder.read(metadata, image, sharper.data(), sharper.size()).getMsg(), "");
+    EXPECT_EQ(sumsOf(image), before);
+    decoder.getSetup(stored);
+    EXPECT_EQ(stored.getSharpness(), 200);
+    EXPECT_STREQ(decoder.setup(stored).getMsg(), "");
+    EXPECT_STREQ(decoder.read(image, sharper.data(), sharper.size()).getMsg(), "");
+    EXPECT_NE(sumsOf(image), before);
+}
+
+TEST(ImageDecoder, RefusesDamagedFrames)
+{
+    using Damage = std::function<void(RecordedFrame&)>;
+    const struct
+    {
+        Damage damage;
+        std::size_t missing;
+        int code;
+        const char* message;
+    } cases[] = {
+        {{}, 1, 2100, "Input file is too small, expected 2880 * 1620 x 16 bpp + 4096 + "},
+        {{},
+         frameOf(2880, 1620).size() - 4095,
+         2100,
+         "Input file is too small, please check your input data!. (file size is 4095 bytes"},
+        {[](auto& f) { f.header().imageDataInfo.DataType = 1; }, 9335296 - 7002495, 2100, "Input file is too small"},
+        {[](auto& f) { f.header().imageDataInfo.DataType = 1; }, 9335296 - 7002496, 0, ""},
+        {[](auto& f) { f.header().imageDataInfo.DataOffset = 0xFFFFFFF0; }, 0, 2100, "Input file is too small"},
+        {[](auto& f) { f.header().imageDataInfo.Height = 0x80000000; }, 0, 2100, "Input file is too small"},
+        {[](auto& f) { f.header().imageDataInfo.Height = 0x7FFFFFFF; }, 0, 2100, "Input file is too small"},
+        {[](auto& f) { f.header().imageDataInfo.Height = 0; }, 0, 2100, "Input file is too small"},
+        {[](auto& f) { f.header().imageDataInfo.DataType = 4; }, 0, 3500, "KOVA_IT_BAYER16BIT not implemented yet !"},
+        {[](auto& f) { f.header().imageDataInfo.DataType = 9; }, 0, 3500, "Unknown data type 9!"},
+        {[](auto& f) { f.header().imageDataInfo.Width = 3424; }, 0, 3600,
+         "Scaling mode 2K from 2880px not available for input image size 3424 x 1620 "},
+    };
+    KovaRawImageDecoder decoder(quickSettings());
+    Image image;
+    for (const auto& test : cases) {
+        RecordedFrame frame = frameOf(2880, 1620);
+        if (test.damage)
+            test.damage(frame);
+        const ErrorValue error = decoder.read(image, frame.data(), frame.size() - test.missing);
+        EXPECT_EQ(error.getErrorCode(), test.code) << error.getMsg();
+        EXPECT_EQ(std::string(error.getMsg()).find(test.message), 0u) << error.getMsg();
+    }
+    RgbImageDataTpl<half> halfImage;
+    const RecordedFrame& frame = frameOf(2880, 1620);
+    EXPECT_STREQ(decoder.read(halfImage, frame.data(), frame.size()).getMsg(),
+                 "Output type half not available for current settings.");
+    EXPECT_STREQ(decoder.read(image, frame.data(), frame.size()).getMsg(), "");
+}
+
+TEST(ImageDecoder, FillsContainersOfEveryLayout)
+{
+    const RecordedFrame& frame = frameOf(2880, 1620);
+    KovaRawImageDecoder decoder(quickSettings([](auto& s) { s.setDownscaleMode(SD_FROM_2880PX); }));
+    Image planar, interleaved;
+    interleaved.allocInterleavedImage(432, 768, "BGR", 6);
+    EXPECT_STREQ(decoder.read(planar, frame.data(), frame.size()).getMsg(), "");
+    EXPECT_STREQ(decoder.read(interleaved, frame.data(), frame.size()).getMsg(), "");
+    EXPECT_EQ(sumsOf(planar), sumsOf(interleaved));
+
+    KovaRawImageDecoder linearDecoder(quickSettings([](auto& s) {
+        s.setDownscaleMode(SD_FROM_2880PX);
+        s.setColorSpace(KOVARAW_CS_SCENE_LINEAR_ACES);
+    }));
+    RgbImageDataTpl<half> linear;
+    EXPECT_STREQ(linearDecoder.read(linear, frame.data(), frame.size()).getMsg(), "");
+    EXPECT_EQ(std::pair(linear.width(), linear.height()), std::pair(768, 432));
+}
+
+TEST(ImageReader, ReadsFramesFromFiles)
+{
+    const Kova::TemporaryDirectory directory;
+    const RecordedFrame& frame = frameOf(2880, 1620);
+    const std::string path = directory.write("frame.raw", std::string(frame.data(), frame.size()));
+    const std::string empty = directory.write("empty.raw", "");
+    const std::string missing = directory.file("missing.raw");
+
+    KovaRawImageReader reader;
+    RawImageMetadata metadata;
+    Image image;
+    EXPECT_EQ(reader.read(image, missing.c_str()).getMsg(), "Error determining file size for file " + missing);
+    EXPECT_EQ(reader.read(metadata, image, missing.c_str()).getMsg(), "Failed to open file " + missing);
+    EXPECT_EQ(reader.read(metadata, missing.c_str()).getMsg(), "Failed to open file " + missing);
+    EXPECT_EQ(reader.read(image, empty.c_str()).getMsg(),
+              "Error reading image data in file " + empty + " (read result = 0)");
+    EXPECT_EQ(reader.read(metadata, empty.c_str()).getErrorCode(), 1200);
+
+    EXPECT_STREQ(reader.read(metadata, path.c_str()).getMsg(), "");
+    EXPECT_EQ(metadata.kovaFileHeader().imageDataInfo.Height, 1620u);
+    EXPECT_STREQ(reader.read(metadata, image, path.c_str()).getMsg(), "");
+    EXPECT_STREQ(reader.read(image, path.c_str()).getMsg(), "");
+    EXPECT_EQ(std::pair(image.width(), image.height()), std::pair(2048, 1152));
+
+    int texture = 0;
+    EXPECT_EQ(reader.read(texture, path.c_str()).getErrorCode(), 4000);
+}

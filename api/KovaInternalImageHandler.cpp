@@ -9,6 +9,7 @@
 #include "nodes/color/Aces.h"
 #include "nodes/color/ColorNodesPlugin.h"
 #include "nodes/curves/CameraLutsPlugin.h"
+#include "nodes/looks/LookPlugin.h"
 #include "nodes/scale/ScalePlugins.h"
 
 #include <algorithm>
@@ -64,6 +65,7 @@ void KovaInternalImageHandler::registerPlugins()
     add(Kova::makeColorNodesPlugin(), "Error initialising white balance");
     add(Kova::makeCameraLutsPlugin(), "Error initialising camera luts");
     add(Kova::makeAcesPlugin(), "Error initialising ACES node");
+    add(Kova::makeLookPlugin(), "Error initialising look node");
     add(Kova::makeCropPlugin(), "Error initialising crop node");
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/ByteView.h"
+#include "foundation/LargeVector.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -12,6 +13,10 @@ namespace Kova
 /// The tone curve that travels with a frame: 4096 entries of 12 bits, two of them in three bytes.
 constexpr std::size_t lookLutEntries = 4096;
 constexpr std::size_t packedLookLutSize = lookLutEntries / 2 * 3;
+
+/// How the packed curve of a frame travels in the metadata of its image: under this name, as this type.
+constexpr const char* lookLutEntry = "KovaFileHeaderV3.LookLut";
+using PackedLookLut = LargeVector<unsigned char>;
 
 /// Drops the bits above the twelfth.
 std::vector<unsigned char> packLookLut(const std::vector<std::uint16_t>& entries);

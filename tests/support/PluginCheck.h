@@ -18,7 +18,7 @@ inline std::vector<std::string> refusedDefaults(const NodePluginInterface& plugi
         const NodeInterface& type = *plugin.find(typeName);
         const auto node = type.createCpuNode({ElementIdHashedString(typeName, "node"), alignment, allocator});
         for (const NodeMessageDefinition& parameter : type.parameters)
-            if (parameter.defaultText &&
+            if (parameter.defaultText && parameter.flag != NodeMessageDefinition::hiddenFlag &&
                 node->receiveMsg({parameter.name, valueFromText(parameter.type, *parameter.defaultText)}).returnType !=
                     MsgReturnType::MsgHandled)
                 refused.push_back(typeName + "." + parameter.key);

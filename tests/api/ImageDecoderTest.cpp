@@ -7,8 +7,10 @@
 
 #include <array>
 #include <functional>
+#include <limits>
 #include <vector>
 
+#include <malloc.h>
 #include <zlib.h>
 
 using Kova::test::RecordedFrame;
@@ -54,7 +56,15 @@ std::array<unsigned long, 3> sumsOf(RgbImageDataTpl<T>& image)
 }
 
 class RecordedShape : public testing::TestWithParam<std::tuple<bool, KovaRawPrivate::PictureSize>>
-{};
+{
+protected:
+    /// Each setup here gives its memory back. Without new pages for the next one the tests run five times as fast.
+    static void SetUpTestSuite()
+    {
+        mallopt(M_MMAP_THRESHOLD, 1 << 30);
+        mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
+    }
+};
 
 INSTANTIATE_TEST_SUITE_P(ImageDecoder, RecordedShape,
                          testing::Combine(testing::Bool(), testing::Values(KovaRawPrivate::PictureSize{2880, 1620},

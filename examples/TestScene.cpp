@@ -43,11 +43,12 @@ Light sceneAt(double x, double y)
     if (x < 0.45) {
         const double dx = (x - 0.225) * width;
         const double dy = (y - 0.7) * height;
-        return grey(0.2 + 0.18 * std::cos((dx * dx + dy * dy) * pi / (2.0 * 480)));
+        return grey(0.2 + 0.18 * std::cos((dx * dx + dy * dy) * pi / 2200));
     }
     if (x < 0.75) {
-        const double slope = y < 0.7 ? 0.12 : 2.3;
-        return grey(std::sin((x * width * slope + y * height) * 2 * pi / 9) > 0 ? 0.4 : 0.04);
+        const double angle = y < 0.7 ? 0.12 : 1.0;
+        const double across = x * width * std::sin(angle) + y * height * std::cos(angle);
+        return grey(std::sin(across * 2 * pi / 7) > 0 ? 0.4 : 0.04);
     }
     const double distance = std::hypot((x - 0.875) * width, (y - 0.7) * height);
     const Light lamp{40.0, 30.0, 18.0};
@@ -69,12 +70,12 @@ std::uint32_t sensorCode(double light)
     return base + code;
 }
 
-/// Eight samples become three 32-bit words, the first sample in the lowest bits of a big-endian row of digits.
+/// Eight samples become three 32-bit words, highest bits first; the samples of a pair change places.
 void pack(const std::uint32_t (&codes)[8], std::vector<std::uint32_t>& words)
 {
-    words.push_back(codes[0] << 20 | codes[1] << 8 | codes[2] >> 4);
-    words.push_back(codes[2] << 28 | codes[3] << 16 | codes[4] << 4 | codes[5] >> 8);
-    words.push_back(codes[5] << 24 | codes[6] << 12 | codes[7]);
+    words.push_back(codes[1] << 20 | codes[0] << 8 | codes[3] >> 4);
+    words.push_back(codes[3] << 28 | codes[2] << 16 | codes[5] << 4 | codes[4] >> 8);
+    words.push_back(codes[4] << 24 | codes[7] << 12 | codes[6]);
 }
 
 KovaRawMeta::KovaFileHeaderV3 headerOf(std::uint32_t dataSize)

@@ -168,6 +168,7 @@ void DownScale::prepare(Frame& /*frame*/, const Image& input)
     const ImageShape shape = shapeOf(input);
     if (isIdentity() || (!m_isStale && shape.rows == m_plannedFor.rows && shape.cols == m_plannedFor.cols))
         return;
+    m_isStale = true;
     m_passes.clear();
     if (m_computingMethod == ComputingMethod::Reference)
         m_reference = referenceFilterSet();

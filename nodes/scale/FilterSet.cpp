@@ -135,6 +135,8 @@ void FilterSet::designKernels(int tapCount, Ratio ratio, int sharpness, int maxI
     taps = tapCount;
     phases = ratio.y;
     coefficients = make(std::min(sharpness, 100));
+    if (coefficients.empty())
+        throw ErrorValue("no kernels with %d taps for %d:%d", tapCount, ratio.x, ratio.y);
     for (int next = 101; next <= sharpness; ++next) {
         std::vector<int> sharper = make(next);
         if (sharper.empty())

@@ -102,6 +102,11 @@ private:
         std::fill_n(m_row, border, m_row[border]);
         std::fill_n(m_row + border + lines.inputLength, border, m_row[border + lines.inputLength - 1]);
 
+        // While this row is filtered, the next one comes from memory.
+        const std::uint16_t* following = m_input.rowAddress(std::min(index + 1, m_input.rows() - 1));
+        for (int x = 0; x < lines.inputLength; x += 32)
+            __builtin_prefetch(following + x);
+
         m_pass.m_filters.horizontal(m_filter, m_row, out, m_pass.m_innerBegin, m_pass.m_innerEnd, lines.limitsRinging);
         const auto plain = rowFilters(InstructionSet::Plain)->horizontal;
         plain(m_filter, m_row, out, 0, m_pass.m_innerBegin, false);

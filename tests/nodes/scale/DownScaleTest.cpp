@@ -174,6 +174,11 @@ TEST(DownScale, RefusesWhatItCannotUse)
     EXPECT_EQ(failure("setUseTabulatedFilter", false), "");
     EXPECT_NE(failure("setHorizontalCut", 30).find("can't cut 30 pixels from 30"), std::string::npos);
     EXPECT_NE(failure("setHorizontalCut", -1), "");
+
+    // A frame that is too small for the cut doesn't spoil the next one.
+    EXPECT_EQ(failure("setHorizontalCut", 15), "");
+    EXPECT_TRUE(asResult([&] { runner.run(black(15, 15)); }).isError());
+    EXPECT_EQ(runner.run(black(30, 30)).sizeText(), "[1][10][20]");
 }
 
 TEST(DownScale, BoxBlackensAroundTheFrame)

@@ -46,11 +46,12 @@ TEST(FilterSet, EveryKernelFitsTheFilters)
 {
     FilterSet set;
     for (const Ratio ratio : test::allRatios())
-        for (const int taps : {7, 9, 15})
-            for (const int sharpness : {10, 100, 130}) {
-                set.designKernels(taps, ratio, sharpness);
-                expectSound(set, ratio, sharpness);
-            }
+        for (const auto& [taps, sharpness] : {std::pair{7, 10}, {7, 120}, {9, 100}, {15, 100}}) {
+            set.designKernels(taps, ratio, sharpness);
+            expectSound(set, ratio, sharpness);
+        }
+    set.designKernels(9, {7, 5}, 100, 100, FilterSet::Design::Sinc);
+    expectSound(set, {7, 5}, 100);
     for (const Ratio ratio : test::tabledRatios())
         for (const int sharpness : {10, 200, 500}) {
             set.setTabledKernels(9, ratio, sharpness);

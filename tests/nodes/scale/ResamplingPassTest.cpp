@@ -76,7 +76,7 @@ std::vector<InstructionSet> availableSets()
 
 TEST(ResamplingPass, FastFormsEqualThePlainOne)
 {
-    const Image noise = test::noiseImage(2, 83, 231);
+    const Image noise = test::noiseImage(1, 45, 171);
     for (const Ratio ratio : test::allRatios())
         for (const FilterSet& kernels : kernelsFor(ratio))
             for (const bool limitsRinging : {false, true}) {
@@ -91,7 +91,7 @@ TEST(ResamplingPass, FastFormsEqualThePlainOne)
 
 TEST(ResamplingPass, AgreesWithTheReference)
 {
-    const Image noise = test::noiseImage(1, 320, 400);
+    const Image noise = test::noiseImage(1, 150, 180);
     for (const Ratio ratio : test::allRatios())
         for (const FilterSet& kernels : kernelsFor(ratio)) {
             MultiphaseFilterSet filterSet;

@@ -138,6 +138,16 @@ TEST(ImageDecoder, FollowsItsLastSetup)
         small(s);
         s.setColorSpace(KOVARAW_CS_NOLIC_WIDE_GAMUT);
     });
+    const KovaRawDecoderSettings graded = quickSettings([&](auto& s) {
+        small(s);
+        unsigned short lut[4096];
+        for (int i = 0; i < 4096; ++i)
+            lut[i] = static_cast<unsigned short>(i);
+        s.setLookLut(lut, 4096, 1);
+        s.applyLookLUT(true);
+        s.applyLook(true);
+        s.setLookMode(KOVARAW_LOOK_ORVEL_VIDEO);
+    });
     const KovaRawDecoderSettings invalid = quickSettings([&](auto& s) {
         small(s);
         s.setISO(1);
@@ -154,6 +164,7 @@ TEST(ImageDecoder, FollowsItsLastSetup)
     EXPECT_NE(pictureWith(warm), first);
     EXPECT_EQ(pictureWith(a), first);
     EXPECT_NE(pictureWith(nolic), first);
+    EXPECT_NE(pictureWith(graded), first);
     EXPECT_EQ(pictureWith(a), first);
 
     Image image;

@@ -20,7 +20,6 @@ public:
     /// There must be an implementation; the first one is current.
     MetaNode(ElementIdHashedString id, Implementations implementations);
 
-    NodeKind getNodeKind() const override { return NodeKind::Meta; }
     std::vector<InternalEdge> getInternalEdges() override { return m_current->getInternalEdges(); }
     std::vector<NodePortOut*> getOutPorts() override { return m_current->getOutPorts(); }
     NodePortIn& getInPort(const std::string& name) override { return m_current->getInPort(name); }

@@ -19,14 +19,6 @@ struct FrameInfo
     std::uint32_t imageNumber = 0;
 };
 
-enum class NodeKind
-{
-    Root,
-    Processing,
-    Meta,
-    Transition
-};
-
 /// A step of the graph: it has ports, takes its parameters as messages and computes the data of its out ports on
 /// demand.
 class Node : public ErrorObject
@@ -42,8 +34,6 @@ public:
     explicit Node(ElementIdHashedString id);
 
     const ElementIdHashedString& getId() const { return m_id; }
-    virtual NodeKind getNodeKind() const { return NodeKind::Processing; }
-    virtual bool usesGpu() const { return false; }
 
     virtual std::vector<InternalEdge> getInternalEdges() = 0;
     virtual std::vector<NodePortOut*> getOutPorts() = 0;

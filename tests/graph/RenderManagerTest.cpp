@@ -167,6 +167,34 @@ TEST(RenderManager, AssemblesColourTransforms)
     std::remove(path.c_str());
 }
 
+TEST(RenderManager, TurnsTextsIntoValuesThroughDataSources)
+{
+    struct Named : DataSource, DataSourcePlugin
+    {
+        void setParameter(const std::string& name, const std::string& value) override { values[name] = value; }
+        boost::any valueFor(const std::string& text) override { return *parseDouble(values[text]); }
+        std::unique_ptr<DataSource> createDataSource(const std::string&) override { return std::make_unique<Named>(); }
+
+        std::map<std::string, std::string> values;
+    };
+    GraphRunner graph(realTypes());
+    graph.engine.dataSourcePluginManager().registerPlugin("BayerColorBalance", std::make_unique<Named>());
+    ASSERT_EQ(
+        graph.engine
+            .setXmlData("<ipgraph><node id='ImageInput' type='ImageInput'/><node id='b' type='BayerColorBalance'>"
+                        "<param name='green' type='double' value='half' datasource='names'/>"
+                        "<connection parent='ImageInput'/></node>"
+                        "<datasources><source name='names'><param name='half' value='0.5'/></source></datasources>"
+                        "</ipgraph>")
+            .message(),
+        "");
+    ASSERT_EQ(graph.engine.setRenderTarget({"b"}).message(), "");
+    Image input = makeImage(1, 2, 2, [](int, int, int) { return 1000; });
+    graph.setInput(input);
+    ASSERT_EQ(graph.run(), "");
+    EXPECT_EQ(std::get<Image>(graph.last.outputs.at(0).value).plane(0).rowAddress(0)[0], 500);
+}
+
 TEST(RenderManager, DeliversParametersUntilTheyAreTaken)
 {
     GraphRunner graph(realTypes());

@@ -109,4 +109,10 @@ Node* RenderManager::findNode(const ElementIdHashedString& id) const
     return m_processor ? m_processor->findNode(id) : nullptr;
 }
 
+GraphStatistics RenderManager::statistics() const
+{
+    const std::lock_guard<std::mutex> lock(m_running);
+    return m_processor ? m_processor->graph().statistics() : GraphStatistics();
+}
+
 }

@@ -62,6 +62,8 @@ public:
     ErrorValue singleRun(const std::string& frameName);
     /// Null where there is no such node.
     Node* findNode(const ElementIdHashedString& id) const;
+    /// Which nodes the last frame ran, and for how long.
+    GraphStatistics statistics() const;
 
 private:
     void loadDescription(const std::string& text);

@@ -41,6 +41,24 @@ public:
     KovaFileHeaderV3& header() { return *reinterpret_cast<KovaFileHeaderV3*>(m_bytes.data()); }
     std::uint16_t* samples() { return reinterpret_cast<std::uint16_t*>(m_bytes.data() + sizeof(KovaFileHeaderV3)); }
 
+    /// Squeezes the samples as most cameras do: eight of 12 bits into three words, highest bits first, the samples of a
+    /// pair changed over.
+    void pack()
+    {
+        const std::uint16_t* from = samples();
+        const std::size_t count = (m_bytes.size() - sizeof(KovaFileHeaderV3)) / sizeof *from;
+        unsigned char* to = reinterpret_cast<unsigned char*>(samples());
+        for (std::size_t i = 0; i < count; i += 8, from += 8, to += 12) {
+            const std::uint32_t s[8] = {from[1], from[0], from[3], from[2], from[5], from[4], from[7], from[6]};
+            const std::uint32_t words[3] = {s[0] << 20 | s[1] << 8 | s[2] >> 4,
+                                            s[2] << 28 | s[3] << 16 | s[4] << 4 | s[5] >> 8,
+                                            s[5] << 24 | s[6] << 12 | s[7]};
+            std::memcpy(to, words, sizeof words);
+        }
+        m_bytes.resize(sizeof(KovaFileHeaderV3) + count / 2 * 3);
+        header().imageDataInfo.DataType = KovaRawMeta::Packed12Bit;
+    }
+
     const char* data() const { return m_bytes.data(); }
     std::size_t size() const { return m_bytes.size(); }
 

@@ -1,0 +1,87 @@
+#include "SceneFrame.h"
+
+#include "KovaRaw/KovaRaw.h"
+
+#include <benchmark/benchmark.h>
+
+#include <functional>
+
+using namespace KovaRaw;
+
+namespace
+{
+
+struct Case
+{
+    const char* name;
+    int width;
+    int height;
+    std::function<void(KovaRawDecoderSettings&)> change;
+};
+
+/// What hosts ask for most.
+const Case cases[] = {
+    {"2K video", 2880, 1620, [](KovaRawDecoderSettings&) {}},
+    {"2K log", 2880, 1620, [](KovaRawDecoderSettings& s) { s.setColorSpace(KOVARAW_CS_NOLIC_WIDE_GAMUT); }},
+    {"2K ACES", 2880, 1620, [](KovaRawDecoderSettings& s) { s.setColorSpace(KOVARAW_CS_SCENE_LINEAR_ACES); }},
+    {"native", 2880, 1620, [](KovaRawDecoderSettings& s) { s.setDownscaleMode(NATIVE_2880PX); }},
+    {"proxy", 2880, 1620, [](KovaRawDecoderSettings& s) { s.setProxyMode(true); }},
+    {"4K open gate", 3424, 2202, [](KovaRawDecoderSettings& s) { s.setDownscaleMode(FOUR_K_DCI_1_78_FROM_3414PX); }},
+};
+
+template <class Sample>
+void decodeFrames(benchmark::State& state, const Case& settingsCase)
+{
+    const Kova::test::RecordedFrame frame = sceneFrame(settingsCase.width, settingsCase.height);
+    KovaRawDecoderSettings settings;
+    settings.setProcessingSettingsVersion(4.0);
+    settingsCase.change(settings);
+    KovaRawImageDecoder decoder;
+    decoder.setNumCpus(static_cast<int>(state.range(0)));
+    RgbImageDataTpl<Sample> image;
+    ErrorValue result = decoder.setup(settings);
+    const auto read = [&] { return decoder.read(image, frame.data(), frame.size()); };
+    if (!result.isError())
+        result = read();
+    if (result.isError())
+        return state.SkipWithError(result.getMsg());
+    for (auto _ : state)
+        read();
+    state.counters["fps"] = benchmark::Counter(static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);
+}
+
+void changeWhiteBalance(benchmark::State& state)
+{
+    const Kova::test::RecordedFrame frame = sceneFrame(2880, 1620);
+    KovaRawImageDecoder decoder;
+    KovaRawDecoderSettings settings;
+    decoder.setup(settings);
+    RgbImageDataTpl<unsigned short> image;
+    decoder.read(image, frame.data(), frame.size());
+    double temperature = 3200;
+    for (auto _ : state) {
+        temperature = temperature == 3200 ? 5600 : 3200;
+        settings.setAdoptedWhite(KOVARAW_ILLUMINATION_PLANCK, temperature, 0.0, true);
+        decoder.setup(settings);
+    }
+}
+
+}
+
+void registerDecodeBenchmarks()
+{
+    for (const Case& c : cases) {
+        const bool isHalf = std::string(c.name) == "2K ACES";
+        benchmark::RegisterBenchmark(c.name,
+                                     [&c, isHalf](benchmark::State& state) {
+                                         isHalf ? decodeFrames<half>(state, c) : decodeFrames<unsigned short>(state, c);
+                                     })
+            ->ArgName("threads")
+            ->DenseRange(1, 8)
+            ->Unit(benchmark::kMillisecond)
+            ->UseRealTime();
+    }
+    benchmark::RegisterBenchmark("setup with another white balance", changeWhiteBalance)
+        ->Unit(benchmark::kMillisecond)
+        ->UseRealTime();
+}

@@ -9,6 +9,7 @@
 #include "nodes/color/Aces.h"
 #include "nodes/color/ColorNodesPlugin.h"
 #include "nodes/curves/CameraLutsPlugin.h"
+#include "nodes/debayer/Debayering.h"
 #include "nodes/looks/LookPlugin.h"
 #include "nodes/scale/ScalePlugins.h"
 
@@ -59,7 +60,8 @@ void KovaInternalImageHandler::registerPlugins()
             throw publicError(ErrorCodes::PluginRegistration, "%s", message);
     };
     add(std::make_unique<Kova::ImageInputPlugin>(), "Error initialising image reader");
-    add(Kova::makeBayerSensorPlugin(), "Error initialising bayer proxy");
+    add(Kova::makeBayerSensorPlugin(Kova::imageNodeType<Kova::Debayering>("debayering", {1, 0, 0, 41})),
+        "Error initialising bayer proxy");
     add(Kova::makeDownScalePlugin(), "Error initialising downscaling");
     add(Kova::makeResizePlugin(), "Error initialising resizing");
     add(Kova::makeColorNodesPlugin(), "Error initialising white balance");

@@ -5,7 +5,7 @@
 namespace Kova
 {
 
-/// The node types that work on the sensor mosaic.
-std::unique_ptr<NodePluginInterface> makeBayerSensorPlugin();
+/// The node types that work on the sensor mosaic, and the one that turns it into colour.
+std::unique_ptr<NodePluginInterface> makeBayerSensorPlugin(NodeInterface debayering);
 
 }

@@ -95,7 +95,13 @@ ErrorValue ParallelProcessor::run(int count, const std::function<void(int index)
 void ParallelProcessor::stripes(int height, const std::function<void(const Stripe&)>& job, int multiple,
                                 int overlap) const
 {
-    const std::vector<Stripe> table = cutIntoStripes(height, parts(), overlap, multiple);
+    const int threads = parts();
+    // Several stripes for each thread: a thread that the system holds up then leaves its work to the others. Stripes
+    // have a cost of their own where rows need their neighbours, so they don't get too flat.
+    constexpr int fewestRows = 64;
+    const bool isShared = threads > 1 && m_model == ThreadingModel::ThreadPool;
+    const int rounds = isShared ? std::clamp(height / (fewestRows * threads), 1, 4) : 1;
+    const std::vector<Stripe> table = cutIntoStripes(height, threads * rounds, overlap, multiple);
     run(static_cast<int>(table.size()), [&](int index) { job(table[static_cast<std::size_t>(index)]); }).throwIfError();
 }
 

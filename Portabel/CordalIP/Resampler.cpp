@@ -59,6 +59,7 @@ struct Tap
 {
     std::array<int, 4> from;
     Weights weights;
+    bool isInside;
 };
 
 std::vector<Tap> tapsFor(int count, int sourceCount, double scale, const InterpolationFunction& kernel)
@@ -70,9 +71,10 @@ std::vector<Tap> tapsFor(int count, int sourceCount, double scale, const Interpo
         const double t = wanted - at;
         // The taps are mirrored: the weight of the sample at +k is that at t + k.
         if (at > 0 && at < sourceCount - 2)
-            taps.push_back({{at - 1, at, at + 1, at + 2}, {kernel(t - 1), kernel(t), kernel(t + 1), kernel(t + 2)}});
+            taps.push_back(
+                {{at - 1, at, at + 1, at + 2}, {kernel(t - 1), kernel(t), kernel(t + 1), kernel(t + 2)}, true});
         else
-            taps.push_back({{at, at, at, at}, {0, 1, 0, 0}});
+            taps.push_back({{at, at, at, at}, {0, 1, 0, 0}, false});
     }
     return taps;
 }
@@ -90,7 +92,8 @@ void downsample(Plane& destination, const Plane& source, const std::vector<Tap>&
             const double vertical = weighted(down.weights, from[0][c], at[c], from[2][c], from[3][c]);
             const double horizontal =
                 weighted(across.weights, at[across.from[0]], at[c], at[across.from[2]], at[across.from[3]]);
-            *to++ = down.from[1] == 0 || c == 0 ? at[c] : toSample((vertical + horizontal + 0.5) * 0.5);
+            // Beside the first and last rows, and in the first column, nothing is filtered.
+            *to++ = !down.isInside || c == 0 ? at[c] : toSample((vertical + horizontal + 0.5) * 0.5);
         }
     }
 }
@@ -165,9 +168,10 @@ ErrorValue GenericResampler::resample(Plane& destination, const Plane& source) c
     if (source.isEmpty())
         return ErrorValue("cannot resample an empty image");
     return Kova::asResult([&] {
-        downsample(destination, source, tapsFor(destination.cols(), source.cols(), scaleX, kernel),
-                   tapsFor(destination.rows(), source.rows(), scaleY, kernel));
-    });
+               downsample(destination, source, tapsFor(destination.cols(), source.cols(), scaleX, kernel),
+                          tapsFor(destination.rows(), source.rows(), scaleY, kernel));
+           })
+        .addContext("Failed to downsample image");
 }
 
 ErrorValue BicubicReduceBy2::resample(Plane& destination, const Plane& source) const
@@ -176,7 +180,8 @@ ErrorValue BicubicReduceBy2::resample(Plane& destination, const Plane& source) c
         return ErrorValue("scale must be 0.5");
     if (source.isEmpty())
         return ErrorValue("cannot resample an empty image");
-    return Kova::asResult([&] { reduceBy2(destination, source); });
+    return Kova::asResult([&] { reduceBy2(destination, source); })
+        .addContext("Failed to reduce image size by 2 using bi-cubic interpolation");
 }
 
 }

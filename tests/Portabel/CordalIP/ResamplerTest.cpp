@@ -34,12 +34,13 @@ int expectedSample(const Plane& source, const InterpolationFunction& f, int r, i
     const double x = c / scale, y = r / scale;
     const int sx = static_cast<int>(std::lround(x)), sy = static_cast<int>(std::lround(y));
     const auto s = [&](int row, int col) { return static_cast<double>(source.rowAddress(row)[col]); };
-    const bool first = sx <= 0 || sy <= 0;
-    double h = s(sy, sx), v = h;
-    if (const double t = x - sx; !first && sx < source.cols() - 2)
+    double h = s(sy, sx);
+    if (sx <= 0 || sy <= 0 || sy >= source.rows() - 2)
+        return static_cast<int>(h);
+    if (const double t = x - sx; sx < source.cols() - 2)
         h = s(sy, sx - 1) * f(t - 1) + s(sy, sx) * f(t) + s(sy, sx + 1) * f(t + 1) + s(sy, sx + 2) * f(t + 2);
-    if (const double t = y - sy; !first && sy < source.rows() - 2)
-        v = s(sy - 1, sx) * f(t - 1) + s(sy, sx) * f(t) + s(sy + 1, sx) * f(t + 1) + s(sy + 2, sx) * f(t + 2);
+    const double t = y - sy;
+    const double v = s(sy - 1, sx) * f(t - 1) + s(sy, sx) * f(t) + s(sy + 1, sx) * f(t + 1) + s(sy + 2, sx) * f(t + 2);
     return static_cast<int>(std::clamp((v + h + 0.5) * 0.5, 0.0, 65535.0));
 }
 

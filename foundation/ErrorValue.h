@@ -112,17 +112,6 @@ private:
     bool m_isError = false;
 };
 
-/// Runs the work; an ErrorValue that leaves it gets this line of context.
-template <class Work, class... Arguments>
-decltype(auto) withContext(Work&& work, const char* format, const Arguments&... arguments)
-{
-    try {
-        return std::forward<Work>(work)();
-    } catch (ErrorValue& error) {
-        throw ErrorValue(error).addContext(format, arguments...);
-    }
-}
-
 /// Runs the work and turns whatever it throws into a returned error.
 template <class Work>
 ErrorValue asResult(Work&& work) noexcept
@@ -140,6 +129,17 @@ ErrorValue asResult(Work&& work) noexcept
         return ErrorValue("%s", exception.what());
     } catch (...) {
         return ErrorValue("unknown exception");
+    }
+}
+
+/// Runs the work; whatever it throws leaves as an ErrorValue with this line of context.
+template <class Work, class... Arguments>
+decltype(auto) withContext(Work&& work, const char* format, const Arguments&... arguments)
+{
+    try {
+        return std::forward<Work>(work)();
+    } catch (...) {
+        throw asResult([] { throw; }).addContext(format, arguments...);
     }
 }
 

@@ -46,7 +46,7 @@ std::string createBeside(const std::string& path)
             return name;
         }
         if (errno != EEXIST)
-            throw ErrorValue("cannot create file '%s': %s", name, std::strerror(errno));
+            throw ErrorValue("%s", std::strerror(errno)).addContext("could not open \"%s\".", path);
     }
 }
 
@@ -61,7 +61,7 @@ void replaceFile(const std::string& path, const std::function<void(std::ostream&
         write(file);
         file.close();
         if (!file)
-            throw ErrorValue("cannot write file '%s'", path);
+            throw ErrorValue("Serious I/O error while writing to file!").addContext("could not write \"%s\".", path);
         std::filesystem::rename(temporary, path, error);
         if (error)
             throw ErrorValue("cannot rename '%s' to '%s': %s", temporary, path, error.message());

@@ -52,7 +52,8 @@ MemDescriptor::MemDescriptor(std::size_t size, const MemAllocator& allocator) : 
 
 MemDescriptor::~MemDescriptor()
 {
-    m_allocator->deallocate(m_data, m_size);
+    // A host's function may throw, which must not leave here.
+    asResult([this] { return m_allocator->deallocate(m_data, m_size); });
 }
 
 }

@@ -59,7 +59,7 @@ LutData loadLookLut(const TiXmlDocument& document, const std::string& path)
     const TiXmlElement* look = document.FirstChildElement("kovacam");
     const TiXmlElement* lut = look ? look->FirstChildElement("ToneMapLut") : nullptr;
     if (!lut)
-        throw ErrorValue("Could not find ToneMapLut element in Look XML file \"%s\".", path);
+        throw ErrorValue(" Could not find ToneMapLut element in Look XML fil \"%s\".", path);
     const std::uint32_t rows = lookAttribute(*lut, "rows", path);
     LutData data{LutFormat::LookXml, {}, LutShape{lookAttribute(*lut, "cols", path), rows}};
     for (const TiXmlNode* child = lut->FirstChild(); child; child = child->NextSibling()) {
@@ -254,9 +254,11 @@ ErrorValue SKlut<T>::readFile(const std::string& path, LutFormat format, LutSour
     const bool cached = source == LutSource::Cache && cache.isEnabled();
     logDbg("SKlut<T>::readFile: Reading lut '%s' from %s.", path, cached ? "cache" : "disk");
     ErrorValue result =
-        cached ? cache.copyLutData(*this, path, autoAdjust) : readFileFromDisk(path, format, autoAdjust);
+        cached
+            ? cache.copyLutData(*this, path, autoAdjust).addContext("SKlut<T>::readFile: Cannot read lut '%s'.", path)
+            : readFileFromDisk(path, format, autoAdjust);
     if (result.isError())
-        logErr("SKlut<T>::readFile: Cannot read lut '%s': %s", path, result.message());
+        logErr("Error reading \"%s\" : %s.", path, result.message());
     return result;
 }
 
@@ -311,7 +313,8 @@ void SKlut<T>::readIndexedText(std::string_view text)
             if (!entry && !trimmed(line).empty())
                 throw ErrorValue("Invalid value '%s'.", trimmed(line));
             if (!index || !entry)
-                throw ErrorValue("Incorrect number of channels.");
+                throw ErrorValue(m_channels == 1 ? "Incorrect number of channels %d." : "Incorrect number of channels.",
+                                 m_channels);
             value = *entry;
         }
         if (*index < 0 || *index >= m_depth)
@@ -374,7 +377,7 @@ ErrorValue SKlut<T>::writeFile(const std::string& path, LutWriteMode mode) const
         });
     });
     if (result.isError())
-        logErr("%s", result.addContext("could not write \"%s\".", path).message());
+        logErr("%s", result.message());
     return result;
 }
 

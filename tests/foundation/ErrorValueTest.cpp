@@ -66,6 +66,7 @@ TEST(ErrorValue, TurnsWhateverIsThrownIntoAResult)
     EXPECT_EQ(asResult([] { throw std::runtime_error("%s"); }).message(), "%s");
     EXPECT_TRUE(asResult([] { throw 1; }).isError());
     EXPECT_EQ(asResult([] { withContext([] { throw ErrorValue(3, "a"); }, "in %s", "b"); }).message(), "in b\n  - a");
+    EXPECT_EQ(asResult([] { withContext([] { throw std::runtime_error("a"); }, "in b"); }).message(), "in b\n  - a");
 }
 
 }

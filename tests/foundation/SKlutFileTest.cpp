@@ -68,6 +68,7 @@ TEST_F(SKlutFile, TellsWhatIsWrongWithIt)
         {"0 1\n0 1\n", "Index 0 specified twice."},
         {"0 1\n2 1\n", "Index 2 out of range."},
         {"0 1 2 3\n1 2\n", "Incorrect number of channels."},
+        {"0 1\n1\n", "Incorrect number of channels 1."},
         {"0 1 2\n", "Internal error: no default format for this datatype."},
         {"0 65536\n", "Invalid value '65536'."},
         {"0 -1\n", "Invalid value '-1'."},

@@ -19,6 +19,8 @@ MessageResult handleMessage(const std::string& nodeId, const NodeMessage& messag
         return work();
     } catch (const ErrorValue& error) {
         invalid.error.setError("%s: cannot process message: %s", nodeId, error.message());
+    } catch (const InvalidData&) {
+        invalid.error.setError("%s: invalid data %s in message '%s'.", nodeId, typeNameOf(message.value), message.name);
     } catch (const boost::bad_any_cast& exception) {
         invalid.error.setError("%s: invalid data type %s in message '%s' (%s).", nodeId, typeNameOf(message.value),
                                message.name, exception.what());

@@ -34,6 +34,10 @@ struct MessageResult
     bool policyChanged = false;    ///< an in port is used in another way
 };
 
+/// Thrown for a value that has the right type, but is none of those that a parameter takes.
+struct InvalidData
+{};
+
 /// The name of the type that a value holds.
 std::string typeNameOf(const boost::any& value);
 

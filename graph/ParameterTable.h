@@ -21,13 +21,15 @@ struct Choices
     };
 
     std::vector<Entry> entries;
-    const char* errorFormat; ///< takes the text that is none of the entries
+    const char* errorFormat = nullptr; ///< takes the text that is none of the entries; null for the common words
 
     int numberFor(const std::string& text) const
     {
         for (const Entry& entry : entries)
             if (text == entry.text)
                 return entry.number;
+        if (!errorFormat)
+            throw InvalidData();
         throw ErrorValue(errorFormat, text);
     }
 };

@@ -28,7 +28,7 @@ const ParameterTable<UserDeadPixel>& UserDeadPixel::parameters()
     static const ParameterTable<Self> table{
         Parameter<Self>("deadPixelMapFilename", &Self::m_fileName, "").marks(&Self::m_maskIsStale),
         Parameter<Self>("deadPixelMapXml", &Self::m_xml, "").marks(&Self::m_maskIsStale),
-        {"mode", "mode", &Self::m_mode, Choices{{{"Correct", 0}, {"Mark", 1}}, "invalid mode '%s'"}, "Correct"},
+        {"mode", "mode", &Self::m_mode, Choices{{{"Correct", 0}, {"Mark", 1}}}, "Correct"},
     };
     return table;
 }

@@ -31,7 +31,7 @@ struct RowGains
     /// Whether every intermediate result fits 32 bits once the gain is split into its whole and its broken part.
     bool fitNarrowLanes() const
     {
-        return std::abs(even) < (1 << 27) && std::abs(odd) < (1 << 27) && std::abs(blackLevel) <= 65535;
+        return std::abs(even) < (1 << 26) && std::abs(odd) < (1 << 26) && std::abs(std::int64_t{blackLevel}) <= 65535;
     }
 };
 
@@ -105,12 +105,12 @@ void BayerColorBalance::deriveCellGains()
     int found[3] = {};
     for (std::size_t cell = 0; cell < 4; ++cell) {
         const char letter = cell < m_pattern.size() ? m_pattern[cell] : ' ';
-        const char* color = std::strchr("RGB", letter);
-        if (!color)
+        const std::size_t color = std::string_view("RGB").find(letter);
+        if (color == std::string_view::npos)
             throw ErrorValue("invalid bayer pattern '%s' (color specifier '%c' is not allowed, must bei R,G or B",
                              m_pattern, letter);
-        ++found[*color == 'R' ? 0 : *color == 'G' ? 1 : 2];
-        m_cellGains[cell / 2][cell % 2] = *color == 'R' ? m_red : *color == 'G' ? m_green : m_blue;
+        ++found[color];
+        m_cellGains[cell / 2][cell % 2] = color == 0 ? m_red : color == 1 ? m_green : m_blue;
     }
     if (found[0] != 1 || found[1] != 2 || found[2] != 1)
         throw ErrorValue("invalid bayer pattern '%s' (incorrect color counts)", m_pattern);

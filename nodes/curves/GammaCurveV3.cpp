@@ -33,7 +33,7 @@ double GammaSegment::decode(double level) const
 
 void fillGammaCurveV3(std::uint16_t* entries, const GammaSegment& segment, int maxValue)
 {
-    fillEntries(entries, [&](int i) { return maxValue * segment.encode(static_cast<double>(i) / maxValue) + 0.5; });
+    fillScaled(entries, maxValue, [&](double linear) { return segment.encode(linear); });
 }
 
 const ParameterTable<GammaCurveV3>& GammaCurveV3::parameters()

@@ -51,6 +51,12 @@ std::unique_ptr<LutGenerator> LutGenerator::create(LutType type)
     return nullptr;
 }
 
+void checkNominalSpeed(double speed)
+{
+    if (!(speed >= 1.0))
+        throw ErrorValue("invalid nominal speed %f", speed);
+}
+
 double scaleToRange(double low, double high, double range)
 {
     if (!(std::abs(high - low) > 0.0))

@@ -95,6 +95,18 @@ void fillEntries(std::uint16_t* entries, const Curve& curve)
         entries[i] = toSample(curve(i));
 }
 
+/// A curve from 0 to 1 that stands for 0 to maxValue, in and out.
+template <class Curve>
+void fillScaled(std::uint16_t* entries, int maxValue, const Curve& curve)
+{
+    if (maxValue < 1)
+        throw ErrorValue("invalid maxValue %d", maxValue);
+    fillEntries(entries, [&](int i) { return curve(static_cast<double>(i) / maxValue) * maxValue + 0.5; });
+}
+
+/// Throws for a speed to which no exposure index can be related.
+void checkNominalSpeed(double speed);
+
 /// What stretches a tone curve so that its values `low` and `high` lie `range` apart.
 double scaleToRange(double low, double high, double range);
 

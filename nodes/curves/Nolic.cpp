@@ -27,6 +27,7 @@ const NolicParameters& nolicPreset(const std::string& preset, const NolicParamet
 NolicCurve::NolicCurve(const NolicParameters& parameters, double exposureIndex)
     : m_parameters(parameters), m_exposure(exposureIndex > 0 ? exposureIndex / parameters.nominalSpeed : 1.0)
 {
+    checkNominalSpeed(parameters.nominalSpeed);
     // The camera computes these constants in single precision.
     constexpr float ln2 = 0.69314718F;
     constexpr float lossPerThreeStops = 1.0F - 0.89F;

@@ -12,14 +12,6 @@ namespace
 /// Codes from here on are squeezed.
 constexpr double kneeCode = 0.8;
 
-template <class Curve>
-void fillScaled(std::uint16_t* entries, int maxValue, const Curve& curve)
-{
-    if (maxValue < 1)
-        throw ErrorValue("invalid maxValue %d", maxValue);
-    fillEntries(entries, [&](int i) { return curve(static_cast<double>(i) / maxValue) * maxValue + 0.5; });
-}
-
 }
 
 const Nolicv3Parameters& nolicv3Preset(const std::string& preset, const Nolicv3Parameters& own)
@@ -34,8 +26,7 @@ const Nolicv3Parameters& nolicv3Preset(const std::string& preset, const Nolicv3P
 NolicCurveV3::NolicCurveV3(const Nolicv3Parameters& parameters, double exposureIndex) : m_parameters(parameters)
 {
     const Nolicv3Parameters& p = parameters;
-    if (!(p.nominalSpeed >= 1.0))
-        throw ErrorValue("invalid nominal speed %f", p.nominalSpeed);
+    checkNominalSpeed(p.nominalSpeed);
     m_toeSlope = 1.0 / (std::log(10.0) * p.cutPoint);
     m_toeIntercept = std::log10(p.cutPoint) - m_toeSlope * p.cutPoint;
 

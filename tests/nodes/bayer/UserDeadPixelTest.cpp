@@ -102,6 +102,8 @@ TEST(UserDeadPixelTest, readsMaskAnew)
     test::OperationRunner<UserDeadPixel> runner;
     runner.shareInput();
     runner.send("mode", std::string("Mark"));
+    const std::string refusal = runner.send("mode", std::string("mark")).error.message();
+    EXPECT_NE(refusal.find(": invalid data "), std::string::npos) << refusal;
     const auto markedColumns = [&] {
         std::string columns;
         const Image& result = runner.run(mosaic);

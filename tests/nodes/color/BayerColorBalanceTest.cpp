@@ -16,12 +16,18 @@ TEST(BayerColorBalance, BalancesAroundTheBlackLevel)
         double factor;
         int in;
         int out;
+        int blackLevel = 256;
     };
-    for (const Case& c :
-         {Case{2.0, 2000, 3744}, {2.0, 3000, 4095}, {2.0, 100, 0}, {1.0, 255, 255}, {40000.0, 257, 4095}}) {
+    for (const Case& c : {Case{2.0, 2000, 3744},
+                          {2.0, 3000, 4095},
+                          {2.0, 100, 0},
+                          {1.0, 255, 255},
+                          {40000.0, 257, 4095},
+                          {-16383.99, 65535, 0, -65535}})
+    {
         OperationRunner<BayerColorBalance> runner;
         runner.send("bayerPattern", std::string("grbg"));
-        runner.send("setImageDataOffsetValue", 256);
+        runner.send("setImageDataOffsetValue", c.blackLevel);
         runner.send("bitDepth", 12);
         for (const char* color : {"setColorBalanceRed", "setColorBalanceGreen", "setColorBalanceBlue"})
             runner.send(color, c.factor);
@@ -80,6 +86,7 @@ TEST(BayerColorBalance, RefusesWhatItCannotUse)
     };
     EXPECT_NE(failure("bayerPattern", std::string("RRGB")).find("incorrect color counts"), std::string::npos);
     EXPECT_NE(failure("bayerPattern", std::string("RGGX")).find("specifier 'X'"), std::string::npos);
+    EXPECT_NE(failure("bayerPattern", std::string("RGG\0", 4)).find("not allowed"), std::string::npos);
     EXPECT_EQ(failure("bayerPattern", std::string("RGGB")), "");
     EXPECT_NE(failure("overscan", 4), "");
     EXPECT_NE(failure("overscan", -1), "");

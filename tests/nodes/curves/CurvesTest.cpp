@@ -123,8 +123,10 @@ TEST(Curves, RefuseWhatTheyCannotUse)
 {
     const auto text = [](const char* value) { return std::string(value); };
     expectFailure<Nolic>({{"preset", text("orvel")}}, "invalid preset orvel");
+    expectFailure<Nolic>({{"preset", free}, {"nominalSpeed", 0.0}}, "invalid nominal speed");
     expectFailure<Nolicv3>({{"maxValue", 0}}, "invalid maxValue 0");
     expectFailure<Nolicv3>({{"preset", free}, {"nominalSpeed", 0.5}}, "invalid nominal speed");
+    expectFailure<GammaCurveV3>({{"maxValue", -1}}, "invalid maxValue -1");
     expectFailure<Camera2VideoCurve>({{"lutBitDepth", 17}}, "invalid lut bit depth 17");
     expectFailure<GammaCurveV3>({{"colorSpace", text("itu709")}}, "invalid colour space itu709");
     expectFailure<DebayerLuts>({{"lutDirection", text("")}}, "Direction of DebayeringLUT not supported!");

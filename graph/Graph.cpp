@@ -124,11 +124,21 @@ OutPorts sharedSourcesOf(NodePortIn& port)
     return sources;
 }
 
+/// A root node can't hand out its data a second time, as it has to where each of several targets calls for it.
+bool isNeededAgain(NodePortOut& port)
+{
+    if (!inputsOf(port).empty())
+        return false;
+    const OutPorts dependents = downstreamOf({&port});
+    return std::count_if(dependents.begin(), dependents.end(),
+                         [](const NodePortOut* dependent) { return dependent->isRenderTarget; }) > 1;
+}
+
 bool hasOtherReaders(NodePortIn& port)
 {
     const OutPorts sources = sharedSourcesOf(port);
-    return std::any_of(sources.begin(), sources.end(), [](const NodePortOut* source) {
-        return source->connections().size() + source->isRenderTarget > 1;
+    return std::any_of(sources.begin(), sources.end(), [](NodePortOut* source) {
+        return source->connections().size() + source->isRenderTarget > 1 || isNeededAgain(*source);
     });
 }
 

@@ -195,6 +195,25 @@ TEST(RenderManager, TurnsTextsIntoValuesThroughDataSources)
     EXPECT_EQ(std::get<Image>(graph.last.outputs.at(0).value).plane(0).rowAddress(0)[0], 500);
 }
 
+TEST(RenderManager, ServesSeveralTargetsOfOneChain)
+{
+    GraphRunner graph(realTypes());
+    ASSERT_EQ(graph.engine
+                  .setXmlData("<ipgraph><node id='ImageInput' type='ImageInput'/>"
+                              "<node id='a' type='BayerColorBalance'><param name='green' value='0.5'/>"
+                              "<connection parent='ImageInput'/></node>"
+                              "<node id='b' type='BayerColorBalance'><param name='green' value='0.5'/>"
+                              "<connection parent='a'/></node></ipgraph>")
+                  .message(),
+              "");
+    ASSERT_EQ(graph.engine.setRenderTarget({"a", "b"}).message(), "");
+    Image input = makeImage(1, 2, 2, [](int, int, int) { return 1000; });
+    graph.setInput(input);
+    ASSERT_EQ(graph.run(), "");
+    for (const auto& [target, expected] : {std::pair(0, 500), {1, 250}})
+        EXPECT_EQ(std::get<Image>(graph.last.outputs.at(target).value).plane(0).rowAddress(0)[0], expected);
+}
+
 TEST(RenderManager, DeliversParametersUntilTheyAreTaken)
 {
     GraphRunner graph(realTypes());

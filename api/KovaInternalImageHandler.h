@@ -33,7 +33,7 @@ public:
     /// What the graph runs with.
     const ProcessingGraphSettings& graphSettings() const { return m_graphSettings; }
     int currentRenderMode() const { return m_renderMode; }
-    const Kova::RenderManager& renderManager() const { return m_renderManager; }
+    Kova::RenderManager& renderManager() { return m_renderManager; }
 
     /// T is unsigned short or half.
     template <class T>

@@ -33,7 +33,7 @@ struct Chain
         const auto* samples = reinterpret_cast<const unsigned char*>(frame.data()) + sizeof(Kova::KovaFileHeaderV3);
         handler.decode({samples, 2880, 1620, true}, image);
     }
-    Kova::GraphStatistics statistics() const { return handler.renderManager().statistics(); }
+    Kova::GraphStatistics statistics() { return handler.renderManager().statistics(); }
 };
 
 }

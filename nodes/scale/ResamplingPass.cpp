@@ -124,7 +124,9 @@ private:
 
 ResamplingPass::ResamplingPass(int inputRows, int inputCols, const LineSettings& horizontal,
                                const LineSettings& vertical, const RowFilters& filters)
-    : m_horizontal(horizontal, inputCols), m_vertical(vertical, inputRows), m_filters(filters)
+    : m_horizontal(horizontal, inputCols), m_vertical(vertical, inputRows),
+      // Vector forms load neighbouring windows from one place, which may lie too far before the row.
+      m_filters(horizontal.offset < -m_horizontal.taps / 2 ? *rowFilters(InstructionSet::Plain) : filters)
 {
     if (!horizontal.kernels)
         return;
@@ -135,7 +137,7 @@ ResamplingPass::ResamplingPass(int inputRows, int inputCols, const LineSettings&
         m_innerEnd += centre < inputCols - reach - 1;
     }
     m_innerEnd = std::max(m_innerEnd, m_innerBegin);
-    if (filters.layout)
+    if (m_filters.layout)
         makeGroups(horizontal.kernels->steps);
 }
 

@@ -79,11 +79,12 @@ TEST(ResamplingPass, FastFormsEqualThePlainOne)
     const Image noise = test::noiseImage(1, 45, 171);
     for (const Ratio ratio : test::allRatios())
         for (const FilterSet& kernels : kernelsFor(ratio))
-            for (const bool limitsRinging : {false, true}) {
-                const Image plain = resample(noise, kernels, ratio, {limitsRinging, 1, Work::Planes});
+            for (const auto& [limitsRinging, offset] : {std::pair(false, 0), {true, 0}, {false, -9}}) {
+                const Image plain =
+                    resample(noise, kernels, ratio, {limitsRinging, 1, Work::Planes, InstructionSet::Plain, offset});
                 for (const InstructionSet set : availableSets())
-                    EXPECT_EQ(greatestDifference(
-                                  plain, resample(noise, kernels, ratio, {limitsRinging, 7, Work::Stripes, set})),
+                    EXPECT_EQ(greatestDifference(plain, resample(noise, kernels, ratio,
+                                                                 {limitsRinging, 7, Work::Stripes, set, offset})),
                               0)
                         << ratio.x << ":" << ratio.y << " taps " << kernels.taps << " set " << int(set);
             }

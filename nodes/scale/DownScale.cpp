@@ -184,7 +184,7 @@ ImageShape DownScale::outputShape(const ImageShape& input) const
         return input;
     if (m_computingMethod == ComputingMethod::Reference)
         return {input.planes, m_reference.outputLength(input.rows), m_reference.outputLength(input.cols)};
-    return {input.planes, m_passes.back().rows(), m_passes.back().cols()};
+    return {input.planes, m_frame.dy, m_frame.dx};
 }
 
 const DownSampleXtoY& DownScale::downsampler(Ratio ratio, int sharpness, int filterSize, bool useTabulatedFilter)
@@ -198,6 +198,7 @@ void DownScale::planPasses(int rows, int cols)
 {
     planMainPass(rows, cols);
     planExtraPass(m_passes.back().rows(), m_passes.back().cols());
+    planFrame(m_passes.back().rows(), m_passes.back().cols());
 }
 
 void DownScale::planMainPass(int rows, int cols)
@@ -251,41 +252,25 @@ MultiphaseFilterSet DownScale::referenceFilterSet()
     return filterSet;
 }
 
-void DownScale::compute(const Image& input, Image& output, Frame& frame) const
+void DownScale::planFrame(int rows, int cols)
 {
-    HighPerfTimer timer;
-    timer.start();
-    if (m_computingMethod == ComputingMethod::Reference) {
-        downscaleReference(output, input, m_reference);
-    } else {
-        Image picture = input;
-        for (const ResamplingPass& pass : m_passes) {
-            const bool isLast = &pass == &m_passes.back();
-            Image next =
-                isLast ? output : Image(input.planeCount(), pass.rows(), pass.cols(), frame.alignment, frame.allocator);
-            pass.run(picture, next, frame.parallel, m_threadingStrategy);
-            picture = next;
-        }
-        cropToFrame(output, frame.allocator);
-    }
-    frame.node.logDebug("process: BENCH Downscale (computing method %d) %.2f ms", m_computingMethod,
-                        timer.lapMilliseconds());
-}
-
-void DownScale::cropToFrame(Image& image, const Memory::MemAllocator& allocator) const
-{
+    m_frame = m_visible = {0, rows, 0, cols};
     const bool isHd = m_workflow == Workflow::Hd;
     CropMode mode = isHd ? CropMode::Box : m_cropMode;
-    if (mode == CropMode::None)
+    if (mode == CropMode::None || rows < 1 || cols < 1)
         return;
     const auto centred = [&](int width, int height) {
-        return Tobrik::AOI{(image.rows() - height) / 2, height, (image.cols() - width) / 2, width};
+        return Tobrik::AOI{(m_frame.dy - height) / 2, height, (m_frame.dx - width) / 2, width};
+    };
+    const auto cutTo = [&](const Tobrik::AOI& window) {
+        m_visible = {-window.y, m_frame.dy, -window.x, m_frame.dx};
+        m_frame = {m_frame.y + window.y, window.dy, m_frame.x + window.x, window.dx};
     };
     if (isHd)
-        cropToWindow(image, centred(1920, 1080), allocator);
+        cutTo(centred(1920, 1080));
 
-    int width = image.cols();
-    int height = image.rows();
+    int width = m_frame.dx;
+    int height = m_frame.dy;
     switch (m_aspect) {
     case Aspect::Ratio131:
         height = width * 1556 / 2048;
@@ -312,9 +297,36 @@ void DownScale::cropToFrame(Image& image, const Memory::MemAllocator& allocator)
         break;
     }
     if (mode == CropMode::Box)
-        blankOutsideWindow(image, centred(width, height));
-    else if (width != image.cols() || height != image.rows())
-        cropToWindow(image, centred(width, height), allocator);
+        m_visible = centred(width, height);
+    else
+        cutTo(centred(width, height));
+}
+
+void DownScale::compute(const Image& input, Image& output, Frame& frame) const
+{
+    if (output.isEmpty())
+        return;
+    HighPerfTimer timer;
+    timer.start();
+    if (m_computingMethod == ComputingMethod::Reference) {
+        downscaleReference(output, input, m_reference);
+    } else {
+        const ResamplingPass& last = m_passes.back();
+        const bool isCut = !(m_frame == Tobrik::AOI{0, last.rows(), 0, last.cols()});
+        Image picture = input;
+        for (const ResamplingPass& pass : m_passes) {
+            Image next = &pass == &last && !isCut
+                             ? output
+                             : Image(input.planeCount(), pass.rows(), pass.cols(), frame.alignment, frame.allocator);
+            pass.run(picture, next, frame.parallel, m_threadingStrategy);
+            picture = next;
+        }
+        if (isCut)
+            copyWindow(picture, output, m_frame);
+        blankOutsideWindow(output, m_visible);
+    }
+    frame.node.logDebug("process: BENCH Downscale (computing method %d) %.2f ms", m_computingMethod,
+                        timer.lapMilliseconds());
 }
 
 }

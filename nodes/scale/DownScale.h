@@ -87,8 +87,8 @@ private:
     void planPasses(int rows, int cols);
     void planMainPass(int rows, int cols);
     void planExtraPass(int rows, int cols);
+    void planFrame(int rows, int cols);
     MultiphaseFilterSet referenceFilterSet();
-    void cropToFrame(Image& image, const Memory::MemAllocator& allocator) const;
 
     int m_method = 0;
     int m_sharpness = 100;
@@ -115,6 +115,8 @@ private:
     ImageShape m_plannedFor;
     std::map<Ratio, DownSampleXtoY> m_downsamplers;
     std::vector<ResamplingPass> m_passes;
+    Tobrik::AOI m_frame;   ///< what becomes the output of the last pass; may reach beyond it
+    Tobrik::AOI m_visible; ///< what isn't black of the output
     MultiphaseFilterSet m_reference;
 };
 

@@ -9,8 +9,6 @@ namespace Kova
 
 /// Copies a window of the input into an output of the window's size.
 void copyWindow(const Image& input, Image& output, const Tobrik::AOI& window);
-/// Makes the image a new one that holds the window.
-void cropToWindow(Image& image, const Tobrik::AOI& window, const Memory::MemAllocator& allocator);
 /// Blackens what lies around a window.
 void blankOutsideWindow(Image& image, const Tobrik::AOI& window);
 

@@ -103,10 +103,14 @@ TEST(DownScale, Sizes)
     };
     for (const Case& c : cases) {
         Runner runner;
-        EXPECT_EQ(run(runner, c.settings, black(c.cols, c.rows)).sizeText(), c.size);
+        const Image input = black(c.cols, c.rows);
+        EXPECT_EQ(run(runner, c.settings, input).sizeText(), c.size);
+        const ImageShape stated = runner.node().operation().outputShape(shapeOf(input));
+        EXPECT_EQ(formatString("[%d][%d][%d]", stated.planes, stated.cols, stated.rows), c.size);
     }
     Runner runner;
     EXPECT_EQ(runner.run({}).planeCount(), 0);
+    EXPECT_EQ(run(runner, workflow("full", "1_85", "crop"), black(2, 60)).planeCount(), 0);
 }
 
 TEST(DownScale, BothDirectionsEqualOneAfterTheOther)
@@ -195,8 +199,8 @@ TEST(ImageWindow, ReachesBeyondTheImage)
 {
     const Image numbers = test::makeImage(1, 3, 4, [](int, int y, int x) { return 10 * y + x + 1; });
     const auto window = [&](const Tobrik::AOI& area) {
-        Image image = numbers;
-        cropToWindow(image, area, Memory::StandardMemAllocator());
+        Image image(1, area.dy, area.dx, {}, Memory::StandardMemAllocator());
+        copyWindow(numbers, image, area);
         std::vector<std::vector<int>> rows;
         for (int y = 0; y < image.rows(); ++y)
             rows.emplace_back(image.plane(0).rowAddress(y), image.plane(0).rowAddress(y) + image.cols());

@@ -3,7 +3,9 @@
 #include "nodes/scale/TabledKernels.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <map>
 #include <numeric>
 
 namespace Kova
@@ -13,6 +15,9 @@ namespace
 
 constexpr double pi = 3.141592653589793;
 constexpr double tolerance = 0.001;
+/// How often the centre of a kernel is corrected at most.
+constexpr int usualCorrections = 100;
+constexpr int mostCorrections = 1000;
 
 int roundHalfAway(double value)
 {
@@ -28,6 +33,31 @@ double lanczosWeight(double x, double cutoff, double halfWidth)
 {
     const double t = std::fabs(x * cutoff);
     return halfWidth > t ? sinc(t) * sinc(t / halfWidth) : 0.0;
+}
+
+/// Up to this sharpness all Lanczos kernels of a ratio pass validateKernel, given the usual corrections. To find it
+/// takes a design for every sharpness, since some beyond it pass again.
+int provenSharpness(int taps, Ratio ratio)
+{
+    // For 7, 9 and 15 taps.
+    static const std::map<Ratio, std::array<int, 3>> table{
+        {{1, 1}, {500, 391, 244}},    {{2, 1}, {500, 457, 321}},     {{2, 3}, {195, 177, 143}},
+        {{3, 1}, {500, 443, 449}},    {{3, 2}, {450, 410, 315}},     {{3, 4}, {348, 243, 175}},
+        {{4, 3}, {415, 388, 284}},    {{5, 2}, {500, 500, 359}},     {{5, 3}, {500, 421, 314}},
+        {{5, 4}, {406, 362, 279}},    {{5, 6}, {395, 276, 227}},     {{5, 8}, {176, 155, 129}},
+        {{7, 4}, {460, 433, 323}},    {{7, 5}, {455, 416, 284}},     {{8, 3}, {500, 430, 376}},
+        {{8, 5}, {500, 408, 333}},    {{8, 9}, {335, 246, 144}},     {{9, 5}, {466, 442, 329}},
+        {{10, 13}, {382, 297, 191}},  {{15, 4}, {500, 500, 428}},    {{15, 8}, {488, 486, 338}},
+        {{15, 16}, {272, 212, 163}},  {{16, 9}, {462, 437, 327}},    {{36, 37}, {284, 234, 190}},
+        {{41, 15}, {500, 437, 392}},  {{41, 16}, {500, 478, 348}},   {{41, 24}, {473, 433, 321}},
+        {{41, 30}, {432, 399, 277}},  {{41, 32}, {401, 378, 285}},   {{41, 48}, {336, 265, 202}},
+        {{41, 60}, {210, 185, 145}},  {{41, 64}, {180, 162, 132}},   {{45, 32}, {460, 420, 286}},
+        {{45, 64}, {233, 197, 155}},  {{72, 37}, {482, 411, 320}},   {{80, 111}, {261, 210, 160}},
+        {{135, 74}, {472, 462, 354}}, {{135, 148}, {269, 204, 149}}, {{160, 111}, {399, 370, 308}}};
+    const auto entry = table.find(ratio);
+    if (entry == table.end() || (taps != 7 && taps != 9 && taps != 15))
+        return 100;
+    return entry->second[taps == 7 ? 0 : taps == 9 ? 1 : 2];
 }
 
 /// Designs one kernel at a time, whose centre of mass is to lie `target` samples after the centre tap.
@@ -116,9 +146,9 @@ private:
 
 void FilterSet::designKernels(int tapCount, Ratio ratio, int sharpness, int maxIterations, Design design)
 {
+    const int corrections = maxIterations < 0 ? usualCorrections : std::min(maxIterations, mostCorrections);
     const auto make = [&](int wanted) {
-        const KernelDesigner designer(tapCount, static_cast<double>(ratio.y) / ratio.x, wanted,
-                                      maxIterations < 0 ? 100 : maxIterations);
+        const KernelDesigner designer(tapCount, static_cast<double>(ratio.y) / ratio.x, wanted, corrections);
         std::vector<int> kernels(static_cast<std::size_t>(ratio.y) * static_cast<std::size_t>(tapCount));
         for (int p = 0; p < ratio.y; ++p) {
             int* kernel = kernels.data() + p * tapCount;
@@ -134,10 +164,12 @@ void FilterSet::designKernels(int tapCount, Ratio ratio, int sharpness, int maxI
     };
     taps = tapCount;
     phases = ratio.y;
-    coefficients = make(std::min(sharpness, 100));
+    const bool isUsual = corrections == usualCorrections && design == Design::Lanczos;
+    const int proven = std::min(sharpness, isUsual ? provenSharpness(tapCount, ratio) : 100);
+    coefficients = make(proven);
     if (coefficients.empty())
         throw ErrorValue("no kernels with %d taps for %d:%d", tapCount, ratio.x, ratio.y);
-    for (int next = 101; next <= sharpness; ++next) {
+    for (int next = proven + 1; next <= sharpness; ++next) {
         std::vector<int> sharper = make(next);
         if (sharper.empty())
             break;

@@ -41,7 +41,7 @@ public:
     const int* kernel(int phase) const { return coefficients.data() + static_cast<std::ptrdiff_t>(phase) * taps; }
 
     /// Computes the kernels. A sharpness that would give kernels beyond the limits of validateKernel is lowered.
-    /// Centring a kernel takes up to maxIterations corrections; a negative number means 100.
+    /// Centring a kernel takes up to maxIterations corrections, at most 1000; a negative number means 100.
     void designKernels(int taps, Ratio ratio, int sharpness, int maxIterations = 100, Design design = Design::Lanczos);
     /// Blends the kernels from those for sharpness 0 and 200; throws where the ratio has none of this length.
     void setTabledKernels(int taps, Ratio ratio, int sharpness);

@@ -46,7 +46,7 @@ TEST(FilterSet, EveryKernelFitsTheFilters)
 {
     FilterSet set;
     for (const Ratio ratio : test::allRatios())
-        for (const auto& [taps, sharpness] : {std::pair{7, 10}, {7, 120}, {9, 100}, {15, 100}}) {
+        for (const auto& [taps, sharpness] : {std::pair{7, 10}, {7, 500}, {9, 500}, {15, 500}}) {
             set.designKernels(taps, ratio, sharpness);
             expectSound(set, ratio, sharpness);
         }
@@ -84,17 +84,21 @@ TEST(FilterSet, TabledPhasesHaveOneGain)
 
 TEST(FilterSet, SharpnessStopsBeforeKernelsOverflow)
 {
-    FilterSet set;
-    set.designKernels(7, {5, 8}, 500);
-    expectSound(set, {5, 8}, 500);
-    int cap = 100;
-    FilterSet capped;
-    do
-        capped.designKernels(7, {5, 8}, ++cap);
-    while (capped.coefficients != set.coefficients && cap < 500);
-    EXPECT_LT(cap, 500);
-    capped.designKernels(7, {5, 8}, cap - 1);
-    EXPECT_NE(capped.coefficients, set.coefficients);
+    for (const int taps : {7, 9, 15}) {
+        FilterSet set;
+        Coefficients previous;
+        int greatest = 0;
+        for (int sharpness = 100; sharpness <= 500; ++sharpness) {
+            set.designKernels(taps, {5, 8}, sharpness);
+            expectSound(set, {5, 8}, sharpness);
+            if (set.coefficients != previous)
+                greatest = sharpness;
+            previous = set.coefficients;
+        }
+        EXPECT_EQ(greatest, taps == 7 ? 176 : taps == 9 ? 155 : 129);
+        set.designKernels(taps, {5, 8}, 500, 7); // searches, for a limit of its own
+        expectSound(set, {5, 8}, 500);
+    }
 }
 
 TEST(DownSampleXtoY, KeepsKernelsUntilTheirParametersChange)

@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <functional>
 #include <limits>
@@ -13,6 +14,7 @@
 #include <malloc.h>
 #include <zlib.h>
 
+using Kova::test::greyFrame;
 using Kova::test::RecordedFrame;
 using namespace KovaRaw;
 
@@ -36,6 +38,47 @@ KovaRawDecoderSettings quickSettings(const Change& change = {})
     if (change)
         change(settings);
     return settings;
+}
+
+/// A white square in the middle of a grey picture, recorded through a lens that squeezes.
+RecordedFrame squareFrame(KovaRawPrivate::PictureSize size, double squeeze)
+{
+    RecordedFrame frame = greyFrame(size.width, size.height, {1500});
+    const int height = size.height * 3 / 10;
+    const int width = static_cast<int>(height / squeeze);
+    for (int y = (size.height - height) / 2; y < (size.height + height) / 2; ++y)
+        std::fill_n(frame.samples() + y * size.width + (size.width - width) / 2, width, 3500);
+    return frame;
+}
+
+/// The length of a white stretch, or 0 where it isn't in the middle.
+template <class Sample>
+double middleStretch(int length, const Sample& sample)
+{
+    int first = 0, end = length;
+    while (first < end && sample(first) < 50000)
+        ++first;
+    while (first < end && sample(end - 1) < 50000)
+        --end;
+    return std::abs(first - (length - end)) <= 3 ? end - first : 0;
+}
+
+/// The largest difference within a channel in the upper and the lower quarter, leaving out some columns on either side.
+int spreadOf(const Image& image, int margin)
+{
+    int spread = 0;
+    for (const int channel : {0, 1, 2}) {
+        std::pair<int, int> range(65535, 0);
+        for (int y = 0; y < image.height(); ++y) {
+            if (y == image.height() / 4)
+                y = image.height() * 3 / 4;
+            const unsigned short* row = &image.channelData(channel).pix(y, 0);
+            const auto [least, most] = std::minmax_element(row + margin, row + image.width() - margin);
+            range = {std::min<int>(range.first, *least), std::max<int>(range.second, *most)};
+        }
+        spread = std::max(spread, range.second - range.first);
+    }
+    return spread;
 }
 
 template <class T>
@@ -71,14 +114,14 @@ INSTANTIATE_TEST_SUITE_P(ImageDecoder, RecordedShape,
                                                                            KovaRawPrivate::PictureSize{2880, 2160},
                                                                            KovaRawPrivate::PictureSize{3424, 2202})));
 
-TEST_P(RecordedShape, GivesPicturesOfThePromisedSizeInEveryMode)
+TEST_P(RecordedShape, StaysRightInEveryMode)
 {
     const auto [isProxy, recorded] = GetParam();
-    const RecordedFrame& frame = frameOf(recorded.width, recorded.height);
     KovaRawImageDecoder decoder;
     decoder.setNumCpus(4);
-    for (int mode = 0; mode <= QUAD_HD_FROM_2880PX; ++mode)
-        for (const double squeeze : {1.0, 1.3, 2.0}) {
+    for (const double squeeze : {1.0, 1.3, 2.0}) {
+        const RecordedFrame frame = squareFrame(recorded, squeeze);
+        for (int mode = 0; mode <= QUAD_HD_FROM_2880PX; ++mode) {
             KovaRawDecoderSettings settings = quickSettings();
             settings.setColorSpace(KOVARAW_CS_NOLIC_CAMERA_NATIVE);
             settings.setDownscaleMode(DownscaleMode(mode));
@@ -88,14 +131,26 @@ TEST_P(RecordedShape, GivesPicturesOfThePromisedSizeInEveryMode)
             const auto* rules = KovaRawPrivate::downscaleModeRules(DownscaleMode(mode));
             if (rules->openGate != (recorded.width == 3424) || settings.validate().isError())
                 continue;
+            SCOPED_TRACE(testing::Message() << rules->text << ", squeeze " << squeeze);
             int cols = 0, rows = 0;
             ASSERT_STREQ(decoder.setup(settings).getMsg(), "");
             ASSERT_STREQ(decoder.getFinalDimensions(recorded.width, recorded.height, cols, rows).getMsg(), "");
             Image image;
             image.allocPlanarImage(rows, cols, 0);
-            EXPECT_STREQ(decoder.read(image, frame.data(), frame.size()).getMsg(), "")
-                << rules->text << ", squeeze " << squeeze << ", promised " << cols << " x " << rows;
+            ASSERT_STREQ(decoder.read(image, frame.data(), frame.size()).getMsg(), "");
+
+            // The method of the proxies rounds down several times, and leaves the outermost columns black where it
+            // enlarges.
+            EXPECT_LE(spreadOf(image, isProxy && cols > recorded.width / 2), isProxy ? 8 : 0);
+            // The proxies of these modes have one size for all footage.
+            if (isProxy && (mode == TWO_K_1_78_FROM_2868PX || mode == TWO_K_2_39_FROM_2880PX))
+                continue;
+            const double width = middleStretch(cols, [&](int x) { return image.pix(1, rows / 2, x); });
+            const double height = middleStretch(rows, [&](int y) { return image.pix(1, y, cols / 2); });
+            const bool staysSqueezed = squeeze == 1.3 && rules->squeeze == KovaRawPrivate::Squeeze::Keeps1_3;
+            EXPECT_NEAR(width / height, staysSqueezed ? 1 / 1.3 : 1.0, 0.04);
         }
+    }
 }
 
 TEST(ImageDecoder, MakesTheReferencePictures)
@@ -148,6 +203,11 @@ TEST(ImageDecoder, FollowsItsLastSetup)
         s.applyLook(true);
         s.setLookMode(KOVARAW_LOOK_ORVEL_VIDEO);
     });
+    const KovaRawDecoderSettings badlyGraded = [&] {
+        KovaRawDecoderSettings settings = graded;
+        settings.setLookLut(graded.getLookLut(), 1, 1);
+        return settings;
+    }();
     const KovaRawDecoderSettings invalid = quickSettings([&](auto& s) {
         small(s);
         s.setISO(1);
@@ -168,6 +228,9 @@ TEST(ImageDecoder, FollowsItsLastSetup)
     EXPECT_EQ(pictureWith(a), first);
 
     Image image;
+    EXPECT_STREQ(decoder.setup(badlyGraded).getMsg(), "");
+    EXPECT_TRUE(decoder.read(image, frame.data(), frame.size()).isError());
+    EXPECT_EQ(pictureWith(a), first);
     for (int i = 0; i < 2; ++i)
         EXPECT_EQ(decoder.setup(invalid).getErrorCode(), 3700);
     EXPECT_EQ(decoder.read(image, frame.data(), frame.size()).getErrorCode(), 3700);

@@ -66,4 +66,15 @@ private:
     std::vector<char> m_bytes;
 };
 
+/// A frame of grey bands, from left to right, whose samples the camera has balanced.
+inline RecordedFrame greyFrame(int width, int height, const std::vector<std::uint16_t>& codes)
+{
+    RecordedFrame frame(width, height);
+    std::uint16_t* sample = frame.samples();
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            *sample++ = codes[std::size_t(x) * codes.size() / std::size_t(width)];
+    return frame;
+}
+
 }

@@ -28,7 +28,8 @@ __attribute__((target("avx,f16c"))) int convertByFours(const double* values, hal
 
 bool hasHalfInstructions()
 {
-    static const bool supported = __builtin_cpu_supports("avx") && __builtin_cpu_supports("f16c");
+    // Every processor with AVX2 has F16C, which not every compiler can ask for.
+    static const bool supported = __builtin_cpu_supports("avx2");
     return supported;
 }
 #else

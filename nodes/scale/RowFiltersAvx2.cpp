@@ -5,7 +5,11 @@
 #include <cstring>
 #include <immintrin.h>
 
+#if defined(__clang__)
+#pragma clang attribute push(__attribute__((target("avx2"))), apply_to = function)
+#else
 #pragma GCC target("avx2")
+#endif
 
 #include "nodes/scale/RowFilterLanes.h"
 
@@ -109,4 +113,7 @@ const RowFilters avx2RowFilters = makeRowFilters<Avx2>(layout);
 
 }
 
+#if defined(__clang__)
+#pragma clang attribute pop
+#endif
 #endif

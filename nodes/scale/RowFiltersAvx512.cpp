@@ -5,7 +5,11 @@
 #include <cstring>
 #include <immintrin.h>
 
+#if defined(__clang__)
+#pragma clang attribute push(__attribute__((target("avx512f,avx512bw,avx512vnni"))), apply_to = function)
+#else
 #pragma GCC target("avx512f,avx512bw,avx512vnni")
+#endif
 // The compiler's own intrinsics pass registers whose content doesn't matter.
 #pragma GCC diagnostic ignored "-Wuninitialized"
 #pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
@@ -94,4 +98,7 @@ const RowFilters avx512RowFilters = makeRowFilters<Avx512>(layout);
 
 }
 
+#if defined(__clang__)
+#pragma clang attribute pop
+#endif
 #endif

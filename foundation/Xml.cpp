@@ -14,6 +14,9 @@ namespace
 
 constexpr std::size_t maxSize = 64u << 20;
 constexpr int maxDepth = 200;
+/// The parser takes a few hundred bytes for each tag, and compares each attribute with those before it.
+constexpr int maxTags = 100000;
+constexpr int maxAttributes = 100;
 
 /// The position behind `end`, or the end of the text.
 std::size_t behind(std::string_view text, std::string_view end, std::size_t position)
@@ -22,9 +25,10 @@ std::size_t behind(std::string_view text, std::string_view end, std::size_t posi
     return found == std::string_view::npos ? text.size() : found + end.size();
 }
 
-/// The position behind a tag that begins at `position`, quoted attribute values skipped.
-std::size_t behindTag(std::string_view text, std::size_t position)
+/// The position behind a tag that begins at `position`, quoted attribute values skipped. Nothing where it has too many.
+std::optional<std::size_t> behindTag(std::string_view text, std::size_t position)
 {
+    int attributes = 0;
     char quote = 0;
     for (; position < text.size(); ++position) {
         const char c = text[position];
@@ -32,6 +36,8 @@ std::size_t behindTag(std::string_view text, std::size_t position)
             quote = c == quote ? '\0' : quote;
         else if (c == '"' || c == '\'')
             quote = c;
+        else if (c == '=' && ++attributes > maxAttributes)
+            return std::nullopt;
         else if (c == '>')
             return position + 1;
     }
@@ -51,22 +57,25 @@ bool isPlainInstruction(std::string_view tag)
     return tag.size() < 500 && std::regex_match(tag.begin(), tag.end(), plain);
 }
 
-/// The position of a tag that nests too deeply. Finds the ends of tags as the parser does: where the two disagreed, a
-/// text could hide its depth.
-std::optional<std::size_t> tooDeep(std::string_view text)
+/// The position of the first tag that is too much for the parser. Finds the ends of tags as the parser does: where the
+/// two disagreed, a text could hide its depth.
+std::optional<std::size_t> excessiveTag(std::string_view text)
 {
     int depth = 0;
+    int tags = 0;
     for (std::size_t position = text.find('<'); position < text.size(); position = text.find('<', position)) {
+        if (++tags > maxTags)
+            return position;
         const std::string_view rest = text.substr(position);
         if (rest.substr(0, 4) == "<!--") {
             position = behind(text, "-->", position + 4);
         } else if (rest.substr(0, 9) == "<![CDATA[") {
             position = behind(text, "]]>", position + 9);
         } else if (rest.size() > 1 && startsName(rest[1])) {
-            const std::size_t end = behindTag(text, position);
-            if (text[end - 1] == '>' && text[end - 2] != '/' && ++depth > maxDepth)
+            const std::optional<std::size_t> end = behindTag(text, position);
+            if (!end || (text[*end - 1] == '>' && text[*end - 2] != '/' && ++depth > maxDepth))
                 return position;
-            position = end;
+            position = *end;
         } else {
             const std::size_t end = behind(text, ">", position);
             if (rest.substr(0, 2) == "<?" && !isPlainInstruction(text.substr(position, end - position)))
@@ -87,9 +96,9 @@ std::optional<XmlFault> parseXml(TiXmlDocument& document, const std::string& tex
     document.ClearError();
     if (text.size() > maxSize)
         return XmlFault{"document is too large"};
-    if (const auto position = tooDeep(text)) {
+    if (const auto position = excessiveTag(text)) {
         const auto tag = text.begin() + static_cast<std::ptrdiff_t>(*position);
-        return XmlFault{"document is nested too deeply or malformed",
+        return XmlFault{"document is too complex or malformed",
                         static_cast<int>(std::count(text.begin(), tag, '\n')) + 1};
     }
     document.Parse(text.c_str());

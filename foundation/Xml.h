@@ -16,8 +16,9 @@ struct XmlFault
     int column = 0;
 };
 
-/// The one way into the XML parser. It recurses, so documents above 64 MiB or nested deeper than 200 levels are refused
-/// before parsing. Answers nothing on success.
+/// The one way into the XML parser. What would cost it too much stack, memory or time is refused before parsing:
+/// documents above 64 MiB, deeper than 200 levels, with more than 100000 tags or 100 attributes in one of them. Answers
+/// nothing on success.
 std::optional<XmlFault> parseXml(TiXmlDocument& document, const std::string& text);
 std::optional<XmlFault> readXmlFile(TiXmlDocument& document, const std::string& path);
 

@@ -17,7 +17,7 @@ std::string repeated(const std::string& text, int count)
 
 }
 
-TEST(Xml, RefusesTextsThatNestTooDeeply)
+TEST(Xml, RefusesTextsThatAreTooMuchForTheParser)
 {
     const std::string down = repeated("<a>", 150);
     const std::string up = repeated("</a>", 150);
@@ -32,6 +32,8 @@ TEST(Xml, RefusesTextsThatNestTooDeeply)
                   "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n" + repeated("<a>", 200) + repeated("</a>", 200), true},
              Case{"too deep", repeated("<a>", 201) + repeated("</a>", 201), false},
              Case{"wide", "<r>" + repeated("<a b='>'/><!-- <c> --><![CDATA[<c>]]>", 1000) + "</r>", true},
+             Case{"many attributes", "<a b='" + repeated("=", 200) + "'" + repeated(" c='' d=\"\"", 60) + "/>", false},
+             Case{"many tags", "<r>" + repeated("<a/>", 100000) + "</r>", false},
              // Closing tags that only look like some.
              Case{"comment", down + "<!--> " + up + " -->" + down + up + up, false},
              Case{"quoted", down + "<b c='" + up + "'>" + down + "</b>" + up + up, false},

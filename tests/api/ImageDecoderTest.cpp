@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <functional>
+#include <future>
 #include <limits>
 #include <vector>
 
@@ -253,6 +254,33 @@ TEST(ImageDecoder, FollowsItsLastSetup)
     KovaRawImageDecoder copy(decoder);
     EXPECT_STREQ(copy.read(image, frame.data(), frame.size()).getMsg(), "");
     EXPECT_EQ(sumsOf(image), first);
+}
+
+TEST(ImageDecoder, WorksBesideOthers)
+{
+    const RecordedFrame frame(2880, 40);
+    const Change changes[] = {
+        [](auto&) {},
+        [](auto& s) { s.setDeBayeringMode(KOVARAW_DEBAYER_QEN_3_SW); },
+        [](auto& s) { s.setProcessingSettingsVersion(1.0); },
+        [](auto& s) {
+            s.applyLook(true);
+            s.setLookMode(KOVARAW_LOOK_CDL_VIDEO);
+        },
+    };
+    const auto sums = [&](const Change& change) {
+        KovaRawImageDecoder decoder(quickSettings(change));
+        decoder.setNumCpus(2);
+        Image image;
+        EXPECT_STREQ(decoder.read(image, frame.data(), frame.size()).getMsg(), "");
+        return sumsOf(image);
+    };
+    std::vector<std::future<std::array<unsigned long, 3>>> results;
+    for (int round = 0; round < 2; ++round)
+        for (const Change& change : changes)
+            results.push_back(std::async(std::launch::async, sums, change));
+    for (std::size_t i = 0; i < results.size(); ++i)
+        EXPECT_EQ(results[i].get(), sums(changes[i % std::size(changes)])) << i;
 }
 
 TEST(ImageDecoder, TakesSettingsFromItsFirstFrame)

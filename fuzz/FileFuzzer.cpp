@@ -1,0 +1,104 @@
+#include "foundation/BasicLogger.h"
+#include "foundation/File.h"
+#include "foundation/SKlut.h"
+#include "nodes/bayer/BayerXtc.h"
+#include "nodes/bayer/UserPixelMask.h"
+#include "nodes/looks/OrvelLookFile.h"
+#include "nodes/scale/MultiphaseFilterSet.h"
+#include "support/GraphRunner.h"
+
+#include <cstdio>
+
+#include <sys/mman.h>
+#include <unistd.h>
+
+using namespace Kova;
+
+namespace
+{
+
+/// A file that lies in memory.
+class MemoryFile
+{
+public:
+    MemoryFile(const void* data, std::size_t size) : m_file(memfd_create("input", MFD_CLOEXEC))
+    {
+        if (m_file < 0 || write(m_file, data, size) != static_cast<ssize_t>(size))
+            std::abort();
+    }
+    MemoryFile(const MemoryFile&) = delete;
+    MemoryFile& operator=(const MemoryFile&) = delete;
+    ~MemoryFile() { close(m_file); }
+
+    std::string path() const { return formatString("/proc/self/fd/%d", m_file); }
+
+private:
+    int m_file;
+};
+
+template <class T>
+void readLut(const std::string& path, LutFormat format)
+{
+    SKlut<T> adjusted(0, 0);
+    adjusted.readFile(path, format, LutSource::Disk, true);
+    SKlut<T> fixed(3, 16);
+    fixed.readFile(path, format);
+}
+
+void readLuts(const std::string& path)
+{
+    for (const LutFormat format :
+         {LutFormat::Automatic, LutFormat::IndexedText, LutFormat::Binary, LutFormat::Xml, LutFormat::LookXml})
+    {
+        readLut<std::uint16_t>(path, format);
+        readLut<std::uint32_t>(path, format);
+        readLut<float>(path, format);
+    }
+}
+
+void readCrossTalkTable(const std::string& path)
+{
+    XtcIndexTable(BayerXtcLuts::loadFile(path), 256);
+}
+
+/// A set that can be read can be written, and read again.
+void readFilterSet(const std::string& path)
+{
+    const MultiphaseFilterSet set = MultiphaseFilterSet::readFile(path);
+    set.basePositions(100);
+    MultiphaseFilterSet::readXml(set.writeXml());
+}
+
+void readLook(const std::string& path)
+{
+    OrvelLookFile().load(path);
+}
+
+void readPixelMask(const std::string& path)
+{
+    UserPixelMask::readFromFile(path);
+}
+
+/// Also what the parser makes of any text.
+void readGraph(const std::string& path)
+{
+    static test::GraphRunner graph({imageNodeType<BayerXtc>("BayerXTC", {1, 0, 0, 5})});
+    graph.engine.setXmlData(readFile(path, 1 << 20));
+    graph.engine.getXmlData();
+}
+
+constexpr void (*readers[])(const std::string& path) = {readLook, readCrossTalkTable, readPixelMask,
+                                                        readLuts, readFilterSet,      readGraph};
+
+}
+
+/// The first byte chooses the reader, the others are the file.
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
+{
+    if (size == 0)
+        return 0;
+    BasicLogger::instance().disableAll();
+    const MemoryFile file(data + 1, size - 1);
+    asResult([&] { readers[data[0] % std::size(readers)](file.path()); });
+    return 0;
+}

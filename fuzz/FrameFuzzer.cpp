@@ -1,0 +1,104 @@
+#include "KovaRaw/KovaRaw.h"
+#include "support/RawFrames.h"
+
+#include <algorithm>
+
+#include <fuzzer/FuzzedDataProvider.h>
+
+using Kova::test::RecordedFrame;
+using namespace KovaRaw;
+
+namespace
+{
+
+constexpr int height = 12;
+
+std::vector<char> makeFrame(int width, bool isPacked)
+{
+    RecordedFrame frame(width, height);
+    if (isPacked)
+        frame.pack();
+    return {frame.data(), frame.data() + frame.size()};
+}
+
+void setField(std::vector<char>& frame, std::size_t offset, std::uint32_t value)
+{
+    if (offset + sizeof value <= frame.size())
+        std::memcpy(frame.data() + offset, &value, sizeof value);
+}
+
+/// A frame with the header of the first version.
+std::vector<char> makeLegacyFrame()
+{
+    std::vector<char> frame = makeFrame(2880, true);
+    const std::uint32_t fields[][2] = {{8, 512}, {12, 1}, {16, 2880}, {20, height}, {64, 24}, {68, 0x01020304}};
+    for (const auto& [offset, value] : fields)
+        setField(frame, offset, value);
+    return frame;
+}
+
+/// A good frame, perhaps cut off, with some fields of its header overwritten.
+std::vector<char> damagedFrame(FuzzedDataProvider& input)
+{
+    static const std::vector<char> frames[] = {makeFrame(2880, true), makeFrame(2880, false), makeFrame(3424, true),
+                                               makeLegacyFrame()};
+    std::vector<char> frame = frames[input.ConsumeIntegralInRange(0, 3)];
+    if (input.ConsumeBool())
+        frame.resize(input.ConsumeIntegralInRange<std::size_t>(0, frame.size()));
+    while (input.remaining_bytes() > 0) {
+        // Behind the first kilobyte there are only texts.
+        const std::size_t offset = 4 * std::size_t{input.ConsumeIntegral<std::uint8_t>()};
+        setField(frame, offset,
+                 input.ConsumeBool() ? input.ConsumeIntegral<std::uint32_t>() : input.ConsumeIntegral<std::uint8_t>());
+    }
+    frame.shrink_to_fit();
+    return frame;
+}
+
+/// What hosts do: they read the header first and change some of its settings.
+void setUp(KovaRawImageDecoder& decoder, FuzzedDataProvider& choices, const std::vector<char>& frame)
+{
+    RawImageMetadata metadata;
+    KovaRawDecoderSettings settings;
+    decoder.read(metadata, frame.data(), frame.size());
+    settings.setFromFileHeader(metadata);
+    settings.setDownscaleMode(DownscaleMode(choices.ConsumeIntegralInRange(-1, 33)));
+    settings.setFourByThree(choices.ConsumeBool());
+    settings.setProxyMode(choices.ConsumeBool());
+    if (choices.ConsumeBool())
+        settings.setColorSpace(ColorSpace(choices.ConsumeIntegralInRange(-1, 10)));
+    if (choices.ConsumeBool())
+        settings.setDeBayeringMode(DeBayeringMode(choices.ConsumeIntegralInRange(-1, 4)));
+    decoder.setup(settings);
+}
+
+template <class T>
+void read(KovaRawImageDecoder& decoder, bool withMetadata, const std::vector<char>& frame)
+{
+    RawImageMetadata metadata;
+    RgbImageDataTpl<T> image;
+    if (withMetadata)
+        decoder.read(metadata, image, frame.data(), frame.size());
+    else
+        decoder.read(image, frame.data(), frame.size());
+}
+
+}
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
+{
+    static KovaRawImageDecoder decoder;
+    constexpr std::size_t choiceBytes = 12;
+    FuzzedDataProvider choices(data, std::min(size, choiceBytes));
+    FuzzedDataProvider changes(data + std::min(size, choiceBytes), size - std::min(size, choiceBytes));
+    const std::vector<char> frame = damagedFrame(changes);
+
+    if (choices.ConsumeBool())
+        decoder = KovaRawImageDecoder();
+    const bool withMetadata = choices.ConsumeBool();
+    const bool toHalf = choices.ConsumeBool();
+    if (choices.ConsumeBool())
+        setUp(decoder, choices, frame);
+    (toHalf ? read<half> : read<unsigned short>)(decoder, withMetadata, frame);
+    return 0;
+}

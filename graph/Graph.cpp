@@ -263,24 +263,19 @@ void Graph::run(const Step& step, const FrameInfo& frame)
 {
     Node& node = step.port->owner();
     logDebug("process: calling process for %s", node.objectName());
-    const OutPorts stale = dirtyPortsOf(node);
+    // Whatever lies in the same memory as the new data is overwritten, even where the node fails halfway.
+    for (NodePortOut* port : dirtyPortsOf(node)) {
+        markDirty(downstreamOf({port}, passesMemoryOn));
+        for (NodePortIn* input : inputsOf(*port))
+            if (writesIntoSource(*input))
+                markDirty(sharedSourcesOf(*input));
+    }
 
     HighPerfTimer timer;
     timer.start();
     ++m_statistics.processedNodes;
     node.process(*step.port, frame);
     m_statistics.nodeTimings.push_back({node.objectName(), timer.lapSeconds(), node.getMaxCpuThreads()});
-
-    for (NodePortOut* port : stale) {
-        if (port->dirty)
-            continue;
-        // What was made of this port's memory earlier is overwritten now, and what this one was made from is too.
-        markDirty(downstreamOf({port}, passesMemoryOn));
-        port->dirty = false;
-        for (NodePortIn* input : inputsOf(*port))
-            if (writesIntoSource(*input))
-                markDirty(sharedSourcesOf(*input));
-    }
 }
 
 }

@@ -73,6 +73,16 @@ TEST_F(GraphTest, RunsOnlyWhatIsStale)
     EXPECT_EQ(run(b), Result(141, "rab"));
 }
 
+TEST_F(GraphTest, DoesNotGoOnFromWhatAFailureLeft)
+{
+    connect(root, a);
+    connect(a, b);
+    b.operation().fails = true;
+    EXPECT_THROW(run(b), ErrorValue);
+    b.operation().fails = false;
+    EXPECT_EQ(run(b), Result(111, "ab"));
+}
+
 TEST_F(GraphTest, KeepsWhatSeveralRead)
 {
     // b and c would both write into the pixel of a, c by way of a node that only hands it on.

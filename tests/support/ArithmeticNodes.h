@@ -23,10 +23,13 @@ struct Adder : ImageOperation
     {
         for (int x = 0; x < width; ++x)
             out[0][x] = static_cast<std::uint16_t>(in[0][x] + gain);
+        if (fails)
+            throw ErrorValue("no luck");
     }
 
     DataAccessPolicy policy;
     int gain = 1;
+    bool fails = false; ///< after its work
 };
 
 class AdderNode : public CpuNode<Adder>

@@ -45,10 +45,8 @@ public:
     {
         withContext(
             [&] {
-                if (isDisabled()) {
-                    m_ownsOutput = false;
+                if (isDisabled())
                     return processIfDisabled();
-                }
                 Node::process(port, info);
                 processFrame(info);
             },
@@ -114,11 +112,12 @@ private:
                 if (!m_operation.isIdentity())
                     m_operation.compute(input, output, frame);
                 port.image.map(output);
-                m_ownsOutput = false;
                 return finish(port, std::move(frame));
             }
         }
-        compute(input, ownOutput(port, m_operation.outputShape(shapeOf(input))), frame);
+        const ImageShape shape = m_operation.outputShape(shapeOf(input));
+        port.image.adjust(shape.planes, shape.rows, shape.cols, alignment(), allocator());
+        compute(input, port.image, frame);
         finish(port, std::move(frame));
     }
 
@@ -130,16 +129,6 @@ private:
         const ImageShape shape = m_operation.outputShape(shapeOf(input));
         return policy == DataAccessPolicy::InPlace && !inPort.copyRequired && shape.planes == input.planeCount() &&
                shape.rows == input.rows() && shape.cols == input.cols();
-    }
-
-    /// The port's image with memory that no upstream node uses; kept from frame to frame while the size stays.
-    Tobrik::img<Sample>& ownOutput(NodePortOutImage<Sample>& port, const ImageShape& shape)
-    {
-        if (!m_ownsOutput)
-            port.image.reset();
-        port.image.adjust(shape.planes, shape.rows, shape.cols, alignment(), allocator());
-        m_ownsOutput = true;
-        return port.image;
     }
 
     void compute(const Image& input, Tobrik::img<Sample>& output, Frame& frame) const
@@ -164,7 +153,6 @@ private:
     const bool m_supportsThreading;
     Operation m_operation;
     std::unique_ptr<NodePortOutImage<Sample>> m_result;
-    bool m_ownsOutput = false;
 };
 
 }

@@ -43,7 +43,7 @@ template <class T>
 void img<T>::reset()
 {
     m_planes.clear();
-    m_alignment = {1, 1, 0, 1, 0};
+    m_ownLayout.reset();
     m_aoi = {};
 }
 
@@ -70,24 +70,18 @@ void img<T>::create(int planes, int rows, int cols, const Alignment& alignment, 
         reset();
         throw;
     }
-    m_alignment = alignment;
+    m_ownLayout = alignment;
     m_aoi = {0, rows, 0, cols};
 }
 
 template <class T>
 void img<T>::adjust(int planes, int rows, int cols, const Alignment& alignment, const MemAllocator& allocator)
 {
-    if (planeCount() == planes && this->rows() == rows && this->cols() == cols && m_alignment == alignment)
+    if (planeCount() == planes && this->rows() == rows && this->cols() == cols && m_ownLayout == alignment)
         return;
     withLoggedContext([&] { create(planes, rows, cols, alignment, allocator); },
                       "Failed to adjust image to %ldx%ldx%ld (alignment=%s allocator=%s)", cols, rows, planes,
                       alignment.toString(), allocator.name());
-}
-
-template <class T>
-void img<T>::map(const img& source)
-{
-    *this = img(source);
 }
 
 template <class T>

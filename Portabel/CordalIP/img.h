@@ -2,13 +2,14 @@
 
 #include "Portabel/CordalIP/CordalMatrix.h"
 
+#include <optional>
 #include <vector>
 
 namespace Tobrik
 {
 
-/// The working image of every CPU node: colour planes of one size. Like its planes it is a view; only `copy` and
-/// `duplicate` move pixels. T is unsigned short or half.
+/// The working image of every CPU node: colour planes of one size. Copies are views of the same pixels; only `copy` and
+/// `duplicate` move them. T is unsigned short or half.
 template <class T>
 class img
 {
@@ -16,6 +17,11 @@ public:
     using MemAllocator = Kova::Memory::MemAllocator;
 
     img() = default;
+    img(const img& source) : m_planes(source.m_planes), m_aoi(source.m_aoi) {}
+    img(img&&) noexcept = default;
+    img& operator=(const img& source) { return *this = img(source); }
+    img& operator=(img&&) noexcept = default;
+    ~img() = default;
     img(int planes, int rows, int cols, const Alignment& alignment, const MemAllocator& allocator)
     {
         create(planes, rows, cols, alignment, allocator);
@@ -28,7 +34,8 @@ public:
     int rows() const { return m_planes.empty() ? 0 : m_planes.front().rows(); }
     int planeCount() const { return static_cast<int>(m_planes.size()); }
     bool isEmpty() const { return m_planes.empty(); }
-    Alignment alignment() const { return m_alignment; }
+    /// That of the memory which was made for this image; a plain one for views.
+    Alignment alignment() const { return m_ownLayout.value_or(Alignment{1, 1, 0, 1, 0}); }
     AOI aoi() const { return m_aoi; }
     /// "[planes][columns][rows]".
     std::string sizeText() const;
@@ -43,10 +50,10 @@ public:
     void reset();
     /// New memory for this size; empty where one of the sizes is below 1.
     void create(int planes, int rows, int cols, const Alignment& alignment, const MemAllocator& allocator);
-    /// Creates the image anew only where its size or layout differs.
+    /// Creates the image anew only where its size or layout differs, or where it is a view.
     void adjust(int planes, int rows, int cols, const Alignment& alignment, const MemAllocator& allocator);
 
-    void map(const img& source);
+    void map(const img& source) { *this = source; }
     void map(const img& source, const AOI& aoi);
     void map(const img& source, const COI& range);
     void map(const matrix<T>* planes, int count);
@@ -58,7 +65,7 @@ private:
     matrix<T>& checkedPlane(int index);
 
     std::vector<matrix<T>> m_planes;
-    Alignment m_alignment{1, 1, 0, 1, 0};
+    std::optional<Alignment> m_ownLayout;
     AOI m_aoi;
 };
 

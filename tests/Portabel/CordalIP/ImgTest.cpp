@@ -47,6 +47,21 @@ TEST(Img, IsCreatedAnewOnlyWhereItDiffers)
     EXPECT_TRUE(image.isEmpty());
 }
 
+TEST(Img, HasMemoryOfItsOwnWhereItWasAView)
+{
+    Image source = numbered(1);
+    const auto* pixels = source.plane(0).rowAddress(0);
+    Image copied = source;
+    EXPECT_EQ(copied.plane(0).rowAddress(0), pixels);
+    copied.adjust(1, 4, 6, {}, pool);
+    EXPECT_NE(copied.plane(0).rowAddress(0), pixels);
+    copied.map(source);
+    copied.duplicate(source, {}, pool);
+    EXPECT_NE(copied.plane(0).rowAddress(0), pixels);
+    source.adjust(1, 4, 6, {}, pool);
+    EXPECT_EQ(source.plane(0).rowAddress(0), pixels);
+}
+
 TEST(Img, ReportsExhaustedMemory)
 {
     Image image = numbered(1);

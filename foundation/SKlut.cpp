@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cmath>
 #include <exception>
 #include <limits>
 #include <optional>
@@ -119,26 +118,6 @@ std::string_view takeDataLine(std::string_view& text)
             return line;
     }
     return {};
-}
-
-/// A number that fits into an entry.
-template <class T>
-std::optional<T> takeEntry(std::string_view& text)
-{
-    std::string_view rest = text;
-    if constexpr (std::is_floating_point_v<T>) {
-        const auto number = takeDouble(rest);
-        if (!number || !(std::fabs(*number) <= std::numeric_limits<T>::max()))
-            return std::nullopt;
-        text = rest;
-        return static_cast<T>(*number);
-    } else {
-        const auto number = takeInteger(rest);
-        if (!number || *number < 0 || *number > std::int64_t{std::numeric_limits<T>::max()})
-            return std::nullopt;
-        text = rest;
-        return static_cast<T>(*number);
-    }
 }
 
 /// The shape that the file states or its lines have.
@@ -309,7 +288,7 @@ void SKlut<T>::readIndexedText(std::string_view text)
             break;
         const auto index = takeInteger(line);
         for (T& value : values) {
-            const auto entry = takeEntry<T>(line);
+            const auto entry = takeNumber<T>(line);
             if (!entry && !trimmed(line).empty())
                 throw ErrorValue("Invalid value '%s'.", trimmed(line));
             if (!index || !entry)
@@ -340,7 +319,7 @@ void SKlut<T>::readValues(std::string_view text)
         for (std::uint32_t c = 0; c < m_channels; ++c) {
             if (text.empty())
                 throw ErrorValue("unexpected end of file while trying to read value for color %lu , index %lu", c, i);
-            const auto entry = takeEntry<T>(text);
+            const auto entry = takeNumber<T>(text);
             if (!entry)
                 throw ErrorValue("invalid value for color %lu , index %lu", c, i);
             channel(c)[i] = *entry;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -61,6 +62,23 @@ int leadingInteger(std::string_view text);
 /// text stays as it is.
 std::optional<double> takeDouble(std::string_view& text);
 std::optional<std::int64_t> takeInteger(std::string_view& text);
+
+/// The same for a finite number that fits into T.
+template <class T>
+std::optional<T> takeNumber(std::string_view& text)
+{
+    std::string_view rest = text;
+    const auto number = [&] {
+        if constexpr (std::is_floating_point_v<T>)
+            return takeDouble(rest);
+        else
+            return takeInteger(rest);
+    }();
+    if (!number || !(*number >= std::numeric_limits<T>::lowest() && *number <= std::numeric_limits<T>::max()))
+        return std::nullopt;
+    text = rest;
+    return static_cast<T>(*number);
+}
 
 /// The shortest text that reads back as exactly this number.
 std::string shortestText(double number);

@@ -1,5 +1,6 @@
 #include "graph/GraphDescriptionReader.h"
 
+#include "foundation/File.h"
 #include "foundation/Xml.h"
 
 #include <algorithm>
@@ -8,6 +9,8 @@ namespace Kova
 {
 namespace
 {
+
+constexpr std::uint64_t maxLutFileSize = 64u << 20;
 
 std::string attributeOr(const TiXmlElement& element, const char* name, const char* otherwise)
 {
@@ -34,18 +37,6 @@ std::optional<ValueType> typeNamed(const std::string& name)
         if (name == valueTypeName(type))
             return type;
     return std::nullopt;
-}
-
-/// The three channels of a file of indexed lines; those beyond are 0.
-template <class T>
-SKlut<T> readLutFile(const std::string& path)
-{
-    SKlut<T> file(3, ImageLuMaLu::depth);
-    file.readFile(path, LutFormat::IndexedText).throwIfError();
-    SKlut<T> lut(ImageLuMaLu::channels, ImageLuMaLu::depth);
-    for (std::uint32_t channel = 0; channel < file.channels(); ++channel)
-        std::copy_n(file.channel(channel), file.depth(), lut.channel(channel));
-    return lut;
 }
 
 std::optional<NodeInterface::Version> parseVersion(const std::string& text)
@@ -209,6 +200,28 @@ void GraphDescriptionReader::readLuMaLu(const TiXmlElement& element)
         factory.setLutScaling(postLut, leadingDouble(attributeOr(*scaling, "min", "0.0")),
                               leadingDouble(attributeOr(*scaling, "max", "65535.0")));
     factory.addLuMaLu(*name, colormap, preLut, postLut);
+}
+
+/// Numbers in groups of four: an index and its entries in the first three channels. The others are 0.
+template <class T>
+SKlut<T> GraphDescriptionReader::readLutFile(const std::string& path)
+{
+    const std::string content = readFile(path, maxLutFileSize);
+    std::string_view text = content;
+    SKlut<T> lut(ImageLuMaLu::channels, ImageLuMaLu::depth);
+    while (!trimmed(text).empty()) {
+        const auto index = takeInteger(text);
+        const std::optional<T> entries[] = {takeNumber<T>(text), takeNumber<T>(text), takeNumber<T>(text)};
+        if (!index || !entries[0] || !entries[1] || !entries[2])
+            throw ErrorValue("Invalid entry before '%s'.", trimmed(text).substr(0, 20));
+        if (*index < 0 || *index >= ImageLuMaLu::depth) {
+            report("Index %ld out of range in file %s", *index, path);
+            continue;
+        }
+        for (std::uint32_t channel = 0; channel < std::size(entries); ++channel)
+            lut.channel(channel)[*index] = *entries[channel];
+    }
+    return lut;
 }
 
 std::string GraphDescriptionReader::readColormap(const TiXmlElement& luMaLu)

@@ -30,6 +30,8 @@ private:
                     const TiXmlElement& element);
     void readConnection(const TiXmlElement& element, const ElementIdHashedString& node);
     void readLuMaLu(const TiXmlElement& element);
+    template <class T>
+    SKlut<T> readLutFile(const std::string& path);
     // These answer the name of the part, empty where there is none.
     using LutReader = std::function<void(const std::string& name, const std::string& path)>;
     std::string readColormap(const TiXmlElement& luMaLu);

@@ -135,7 +135,7 @@ TEST(RenderManager, AssemblesColourTransforms)
     type.parameters = {{"transform", "setTransform", ValueType::LuMaLu, {}, 1, {}, {}}};
     GraphRunner graph({type});
     const std::string path = testing::TempDir() + "GraphDescription.lut";
-    std::ofstream(path) << "0 1 2 3\n7 4 5 65535\n";
+    std::ofstream(path) << "0 1 2 3 7 4\n5 65535\n";
     const auto load = [&](const std::string& matrix, const std::string& lut) {
         return graph.engine
             .setXmlData("<ipgraph><node id='n' type='Transforming'/><lumalu name='t'><colormap name='c'>"
@@ -160,10 +160,12 @@ TEST(RenderManager, AssemblesColourTransforms)
     EXPECT_EQ(transform.scalingMinimum, 1.5);
 
     EXPECT_EQ(load("1 2 x", path), "Found colormap with 2 of 9 numbers at line 1\n  - Found 1 error(s).");
-    std::ofstream(path) << "65536 1 2 3\n";
-    const std::string failure = load("1 2 3 4 5 6 7 8 9", path);
-    EXPECT_EQ(failure.find("Could not open file " + path + " from line 1\n"), 0u) << failure;
-    EXPECT_NE(failure.find("Index 65536 out of range."), std::string::npos);
+    std::ofstream(path) << "65536 1 2 3";
+    EXPECT_EQ(load("1 2 3 4 5 6 7 8 9", path), "Index 65536 out of range in file " + path + "\n  - Found 1 error(s).");
+    std::ofstream(path) << "0 1 2 65536";
+    EXPECT_EQ(load("1 2 3 4 5 6 7 8 9", path), "Could not open file " + path +
+                                                   " from line 1\n  - Invalid entry before '65536'.\n  - Found 1 "
+                                                   "error(s).");
     std::remove(path.c_str());
 }
 

@@ -14,8 +14,8 @@ namespace Kova
 struct ImageMetaData
 {
     // Where the image entered the graph.
-    std::string nodeType;
-    std::string nodeName;
+    std::string rootNodeIdA; ///< the type of the source node
+    std::string rootNodeIdB; ///< its name
     std::string outPortName;
     std::string inputName;
 

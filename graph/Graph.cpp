@@ -156,19 +156,28 @@ void Graph::connect(Node& from, const std::string& outPort, Node& to, const std:
     if (std::find(dependents.begin(), dependents.end(), &out) != dependents.end())
         throw ErrorValue("There are cycles in the graph").addContext("Graph consistency check failed");
     in.setConnection(&out);
+    logDebug("connectNodes: Node '%s' inport '%s' is connected to node '%s' outport '%s'", to.objectName(), inPort,
+             from.objectName(), outPort);
     markDirty(dependents);
     m_plans.clear();
 }
 
 void Graph::disconnect(Node& from, const std::string& outPort, Node& to, const std::string& inPort)
 {
-    NodePortOut& out = from.getOutPort(outPort);
-    NodePortIn& in = to.getInPort(inPort);
-    if (in.getConnection() != &out)
-        return;
-    in.setConnection(nullptr);
-    markDirty(downstreamOf(outputsOf(in)));
-    m_plans.clear();
+    withContext(
+        [&] {
+            NodePortOut& out = from.getOutPort(outPort);
+            NodePortIn& in = to.getInPort(inPort);
+            if (in.getConnection() != &out)
+                return;
+            logDebug("disconnectNodes: Node '%s' inport '%s' gets disconnected from node '%s' outport '%s'",
+                     to.objectName(), inPort, from.objectName(), outPort);
+            in.setConnection(nullptr);
+            markDirty(downstreamOf(outputsOf(in)));
+            m_plans.clear();
+        },
+        "Disconnecting port '%s' of node '%s' from port '%s' of node '%s' failed", inPort, to.getId().first(), outPort,
+        from.getId().first());
 }
 
 bool Graph::sendMsg(Node& node, const NodeMessage& message)

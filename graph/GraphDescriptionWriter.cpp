@@ -8,20 +8,6 @@ namespace Kova
 namespace
 {
 
-/// The type and text of a value; nothing for values that have no text.
-std::optional<std::pair<ValueType, std::string>> asText(const boost::any& value)
-{
-    if (const int* number = boost::any_cast<int>(&value))
-        return std::pair(ValueType::Int, formatString("%d", *number));
-    if (const double* number = boost::any_cast<double>(&value))
-        return std::pair(ValueType::Double, shortestText(*number));
-    if (const bool* truth = boost::any_cast<bool>(&value))
-        return std::pair(ValueType::Bool, std::string(*truth ? "true" : "false"));
-    if (const std::string* text = boost::any_cast<std::string>(&value))
-        return std::pair(ValueType::String, *text);
-    return std::nullopt;
-}
-
 /// The source that is known to serve a parameter; empty for most.
 std::string dataSourceOf(const std::string& type, const std::string& parameter)
 {
@@ -85,9 +71,9 @@ std::unique_ptr<TiXmlElement> writeGraphDescription(const ProcessorMetaGraph& pr
         for (const ProcessorMetaGraph::Connection& connection : node.connections)
             element.InsertEndChild(connectionElement(connection));
         for (const NodeMessage& value : valuesOf(node.id, parameters))
-            if (const auto text = asText(value.value);
+            if (const auto text = textFromValue(value.value);
                 text && node.type->findParameter(value.name) && written.emplace(type, value.name).second)
-                element.InsertEndChild(parameterElement(type, value.name, text->first, text->second));
+                element.InsertEndChild(parameterElement(type, value.name, text->type, text->text));
         ipgraph->InsertEndChild(element);
     }
     return ipgraph;

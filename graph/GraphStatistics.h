@@ -6,7 +6,7 @@
 namespace Kova
 {
 
-/// Figures of one run of the graph.
+/// Figures of the runs of the graph that make up a frame.
 struct GraphStatistics
 {
     struct NodeTiming
@@ -21,6 +21,16 @@ struct GraphStatistics
     double totalSeconds = 0.0;
     double outputMilliseconds = 0.0;
     std::vector<NodeTiming> nodeTimings; ///< in the order of the calls
+
+    GraphStatistics& operator+=(const GraphStatistics& run)
+    {
+        processedNodes += run.processedNodes;
+        cleanNodes += run.cleanNodes;
+        totalSeconds += run.totalSeconds;
+        outputMilliseconds += run.outputMilliseconds;
+        nodeTimings.insert(nodeTimings.end(), run.nodeTimings.begin(), run.nodeTimings.end());
+        return *this;
+    }
 };
 
 }

@@ -1,5 +1,7 @@
 #include "graph/Node.h"
 
+#include <algorithm>
+
 namespace Kova
 {
 
@@ -22,7 +24,7 @@ MessageResult Node::receiveMsg(const NodeMessage& message)
             result.stateChanged = mode != m_proxyMode;
             m_proxyMode = mode;
         } else if (message.name == "maxCpuThreads") {
-            const int count = boost::any_cast<int>(message.value);
+            const int count = std::clamp(boost::any_cast<int>(message.value), 0, ThreadPool::maxThreads);
             result.stateChanged = count != m_maxCpuThreads;
             m_maxCpuThreads = count;
             m_parallel.setNumThreads(count);

@@ -29,6 +29,10 @@ public:
 private:
     using Subscribers = std::map<std::string, std::vector<int>>;
 
+    /// The messages for each subscriber.
+    std::map<int, std::vector<NodeMessage>> collect(const ElementIdHashedString& sender,
+                                                    const std::vector<NodeMessage>& messages);
+
     std::mutex m_lock;
     std::map<ElementIdHashedString, Subscribers> m_subscriptions;
     Notification m_notification;

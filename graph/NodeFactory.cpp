@@ -35,6 +35,19 @@ void fixNodePortNames(const NodeInterface& type, Node& node)
                  [&](const std::string& name) -> NodePort& { return node.getOutPort(name); });
 }
 
+/// The graph takes the owner of a port for the node that it has to run.
+void requireOwnPorts(const NodeInterface& type, MetaNode& node)
+{
+    constexpr const char* format =
+        "%s '%s' of node type '%s' has not been reparented. Implement Node::reparentPorts().";
+    for (const std::string& name : type.inPorts)
+        if (&node.getInPort(name).owner() != &node)
+            throw ErrorValue(format, "Inport", name, type.typeName);
+    for (const std::string& name : type.outPorts)
+        if (&node.getOutPort(name).owner() != &node)
+            throw ErrorValue(format, "Outport", name, type.typeName);
+}
+
 }
 
 std::unique_ptr<MetaNode> NodeFactory::createNode(const NodeArguments& arguments) const
@@ -61,7 +74,9 @@ std::unique_ptr<MetaNode> NodeFactory::createNode(const NodeArguments& arguments
         if (type->supportsThreading)
             node->setThreadPool(m_workerPool);
     }
-    return std::make_unique<MetaNode>(arguments.id, std::move(implementations));
+    auto node = std::make_unique<MetaNode>(arguments.id, std::move(implementations));
+    requireOwnPorts(*type, *node);
+    return node;
 }
 
 const NodeInterface* NodeFactory::getNodeTypeInfo(const std::string& typeName)

@@ -33,8 +33,8 @@ void NodeImgProcRoot::process(NodePortOut& port, const FrameInfo& frame)
     for (const std::string& input : inputManager()->getInputParameters(getId())) {
         NodePortOut& fed = getOutPort(inputManager()->getInputParameter(getId(), input));
         auto metaData = std::make_shared<ImageMetaData>();
-        metaData->nodeType = getId().first();
-        metaData->nodeName = getId().second();
+        metaData->rootNodeIdA = getId().first();
+        metaData->rootNodeIdB = getId().second();
         metaData->outPortName = fed.name();
         metaData->inputName = input;
         fed.getMetaData().set("ImageMetaData", std::move(metaData));

@@ -27,4 +27,17 @@ boost::any valueFromText(ValueType type, const std::string& text)
     }
 }
 
+std::optional<ValueText> textFromValue(const boost::any& value)
+{
+    if (const int* number = boost::any_cast<int>(&value))
+        return ValueText{ValueType::Int, formatString("%d", *number)};
+    if (const double* number = boost::any_cast<double>(&value))
+        return ValueText{ValueType::Double, shortestText(*number)};
+    if (const bool* truth = boost::any_cast<bool>(&value))
+        return ValueText{ValueType::Bool, *truth ? "true" : "false"};
+    if (const std::string* text = boost::any_cast<std::string>(&value))
+        return ValueText{ValueType::String, *text};
+    return std::nullopt;
+}
+
 }

@@ -28,6 +28,15 @@ const char* valueTypeName(ValueType type);
 /// The text as a value of the type: leading digits for numbers, "true" for truth. Empty for types without a text form.
 boost::any valueFromText(ValueType type, const std::string& text);
 
+struct ValueText
+{
+    ValueType type;
+    std::string text;
+};
+
+/// The other way. Nothing for values that have no text.
+std::optional<ValueText> textFromValue(const boost::any& value);
+
 /// One parameter as a node type declares it.
 struct NodeMessageDefinition
 {

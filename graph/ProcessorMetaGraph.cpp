@@ -57,6 +57,12 @@ private:
     std::map<std::pair<std::string, std::string>, std::vector<NodeMessage>> m_taken;
 };
 
+std::string textForLog(const boost::any& value)
+{
+    const std::optional<ValueText> text = textFromValue(value);
+    return text ? text->text : typeNameOf(value);
+}
+
 }
 
 ProcessorMetaGraph::ProcessorMetaGraph(const Services& services, const Memory::MemAllocator& allocator)
@@ -222,6 +228,9 @@ void ProcessorMetaGraph::sendNodeMessages()
             // Nodes know the names of their messages, not the keys under which hosts and descriptions store values.
             if (const NodeMessageDefinition* parameter = record.type->findParameter(message.name))
                 message.name = parameter->name;
+            if (BasicLogger::instance().isEnabled(LogLevel::Debug))
+                logDebug("sendNodeMessages: Sending from parameter store '%s' to node '%s': %s", message.name,
+                         record.node->objectName(), textForLog(message.value));
             graphHasChanged |= m_graph.sendMsg(*record.node, message);
         }
     changes.setDelivered();
@@ -239,8 +248,12 @@ ErrorValue ProcessorMetaGraph::process(const ImageDefinition& definition)
     if (outputs.status.isError())
         logError("process: Error processing frame %d: %s", frame, outputs.status.message());
 
+    HighPerfTimer timer;
+    timer.start();
     const ErrorValue sent =
         asResult([&] { m_services.renderOutputSignal(outputs); }).addContext("Error sending render output");
+    logDebug("process: BENCH Generating output %.2f ms", outputs.info.outputMilliseconds + timer.lapMilliseconds());
+    m_statistics = std::move(outputs.info);
     if (outputs.status.isError())
         return outputs.status;
     if (sent.isError())
@@ -264,13 +277,8 @@ void ProcessorMetaGraph::runFrame(RenderOutputSet& outputs)
     for (const RenderTarget& target : m_renderTargets) {
         NodePortOut& port = target.node->getOutPort(target.port);
         m_graph.process(port, {static_cast<std::uint32_t>(outputs.frameNumber)});
-        const GraphStatistics& statistics = m_graph.statistics();
-        logTimings(statistics);
-        outputs.info.processedNodes += statistics.processedNodes;
-        outputs.info.cleanNodes += statistics.cleanNodes;
-        outputs.info.totalSeconds += statistics.totalSeconds;
-        outputs.info.nodeTimings.insert(outputs.info.nodeTimings.end(), statistics.nodeTimings.begin(),
-                                        statistics.nodeTimings.end());
+        logTimings(m_graph.statistics());
+        outputs.info += m_graph.statistics();
         if (m_services.renderOutputSignal.empty())
             continue;
         timer.start();

@@ -72,6 +72,9 @@ public:
     /// Runs a frame: sends changed parameters to the nodes, then computes the render targets.
     ErrorValue process(const ImageDefinition& definition);
 
+    /// Of the last frame.
+    const GraphStatistics& statistics() const { return m_statistics; }
+
     Graph& graph() { return m_graph; }
 
 private:
@@ -100,6 +103,7 @@ private:
     std::map<ElementIdHashedString, NodeRecord> m_nodes;
     std::vector<RenderTarget> m_renderTargets;
     Graph m_graph;
+    GraphStatistics m_statistics;
 };
 
 }

@@ -112,7 +112,7 @@ Node* RenderManager::findNode(const ElementIdHashedString& id) const
 GraphStatistics RenderManager::statistics() const
 {
     const std::lock_guard<std::mutex> lock(m_running);
-    return m_processor ? m_processor->graph().statistics() : GraphStatistics();
+    return m_processor ? m_processor->statistics() : GraphStatistics();
 }
 
 }

@@ -10,7 +10,6 @@ struct ImageDefinition
 {
     int imageNumber = -1;
     std::string name;
-    bool isPreflight = false; ///< only prepares the nodes
 };
 
 }

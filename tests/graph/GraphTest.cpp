@@ -113,6 +113,9 @@ TEST_F(GraphTest, RefusesConnectionsThatMakeNoSense)
     EXPECT_EQ(failure(c, b), "The in port 'in' of node ElementID(Adder:b) is already connected with out port "
                              "ElementID(Adder:a:out).");
     EXPECT_EQ(failure(a, root), "root nodes do not have input ports");
+    EXPECT_EQ(asResult([&] { graph.disconnect(root, "left", a, "in"); }).message(),
+              "Disconnecting port 'in' of node 'Adder' from port 'left' of node 'ImageInput' failed\n  - Out port with "
+              "ID 'left' not found in node ElementID(ImageInput:r)");
     graph.disconnect(root, "out", a, "in");
     EXPECT_EQ(failure(c, a), "Graph consistency check failed\n  - There are cycles in the graph");
     connect(root, a);

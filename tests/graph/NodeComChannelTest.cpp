@@ -19,6 +19,7 @@ TEST(NodeComChannel, DeliversToTheSubscribersOfANode)
         for (const NodeMessage& message : messages)
             received += " " + message.name;
         received += ";";
+        hub.subscribe(node, "later", subscriber);
     });
 
     EXPECT_EQ(channel.post({"lut", 1}).message(), "Channel is not open");

@@ -14,6 +14,13 @@ using namespace test;
 namespace
 {
 
+/// Forgets to hand its ports over.
+struct ClingingNode : SumNode
+{
+    using SumNode::SumNode;
+    void reparentPorts(Node&) override {}
+};
+
 NodeInterface sumType(std::string name, std::vector<std::string> inPorts)
 {
     NodeInterface type;
@@ -28,13 +35,17 @@ class ProcessorTest : public testing::Test
 protected:
     ProcessorTest()
     {
+        NodeInterface clinging = sumType("Clinging", {"in0", "in1"});
+        clinging.createCpuNode = [](const NodeArguments& node) {
+            return std::make_unique<ClingingNode>(node.id.second());
+        };
         NodeInterface gpuOnly;
         gpuOnly.typeName = "GpuOnly";
         plugins.registerStaticPlugin(ImageInputPlugin());
         plugins.registerStaticPlugin({"Tested",
                                       12,
                                       {imageNodeType<Adder>("Adder", {1, 0, 0, 0}), sumType("Sum", {"in", "mask"}),
-                                       sumType("Misnamed", {"in", "mask", "third"}), gpuOnly}});
+                                       sumType("Misnamed", {"in", "mask", "third"}), clinging, gpuOnly}});
         factory.setGpuEnabled(false);
     }
 
@@ -103,7 +114,7 @@ TEST_F(ProcessorTest, TellsWhichInputAFrameComesFrom)
     const auto metaData =
         processor.findNode(id)->getOutPort("out").getMetaData().get<std::shared_ptr<ImageMetaData>>("ImageMetaData");
     ASSERT_TRUE(metaData);
-    EXPECT_EQ(metaData->nodeName + "." + metaData->outPortName + " " + metaData->inputName, "in.out file");
+    EXPECT_EQ(metaData->rootNodeIdB + "." + metaData->outPortName + " " + metaData->inputName, "in.out file");
 }
 
 TEST_F(ProcessorTest, NamesPortsAsTheTypeDoes)
@@ -114,6 +125,8 @@ TEST_F(ProcessorTest, NamesPortsAsTheTypeDoes)
         failure([&] { processor.addNode("Misnamed", "m"); }),
         "CPU implementation:\n  - Error in implementation of node plugin 'Misnamed': in port name mismatch between "
         "plugin and node. Plugin returns 'third', node says 'In port with ID 'in2' not found'");
+    EXPECT_EQ(failure([&] { processor.addNode("Clinging", "c"); }),
+              "Inport 'in0' of node type 'Clinging' has not been reparented. Implement Node::reparentPorts().");
     EXPECT_EQ(failure([&] { processor.addNode("GpuOnly", "g"); }), "No CPU implementation of node type 'GpuOnly'");
     EXPECT_EQ(
         plugins.registerStaticPlugin({"Old", 2, {}}).message(),

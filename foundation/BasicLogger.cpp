@@ -107,14 +107,6 @@ std::string formatTimestamp(std::time_t time)
                         local.tm_hour, local.tm_min, local.tm_sec);
 }
 
-ErrorObject::ErrorObject(std::string name, Origin origin) : m_name(std::move(name)), m_origin(origin) {}
-
-std::string ErrorObject::prefix() const
-{
-    const char* origin = m_origin == Origin::None ? "" : m_origin == Origin::Device ? "DEVICE::" : "UNKNOWN::";
-    return origin + m_name + "::";
-}
-
 void writeNumbered(LogLevel level, const char* tag, const std::string& text)
 {
     static std::atomic<std::uint32_t> sequence{0};

@@ -74,56 +74,6 @@ private:
 /// "2020.01.02 03:04:05", local time.
 std::string formatTimestamp(std::time_t time);
 
-/// Base of everything that logs under a name of its own.
-class ErrorObject
-{
-public:
-    enum class Origin
-    {
-        None,
-        Device,
-        Unknown
-    };
-
-    explicit ErrorObject(std::string name, Origin origin = Origin::None);
-    virtual ~ErrorObject() = default;
-
-    const std::string& objectName() const { return m_name; }
-
-    template <class... Arguments>
-    void logError(const char* format, const Arguments&... arguments) const
-    {
-        log(LogLevel::Error, format, arguments...);
-    }
-    template <class... Arguments>
-    void logWarning(const char* format, const Arguments&... arguments) const
-    {
-        log(LogLevel::Warning, format, arguments...);
-    }
-    template <class... Arguments>
-    void logMessage(const char* format, const Arguments&... arguments) const
-    {
-        log(LogLevel::Message, format, arguments...);
-    }
-    template <class... Arguments>
-    void logDebug(const char* format, const Arguments&... arguments) const
-    {
-        log(LogLevel::Debug, format, arguments...);
-    }
-
-private:
-    template <class... Arguments>
-    void log(LogLevel level, const char* format, const Arguments&... arguments) const
-    {
-        if (BasicLogger::instance().isEnabled(level))
-            BasicLogger::instance().write(level, prefix() + formatString(format, arguments...));
-    }
-    std::string prefix() const;
-
-    std::string m_name;
-    Origin m_origin;
-};
-
 void writeNumbered(LogLevel level, const char* tag, const std::string& text);
 
 /// Free functions log through these; their lines are numbered over the whole process.

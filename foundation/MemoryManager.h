@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/BasicLogger.h"
+#include "foundation/ErrorObject.h"
 #include "foundation/ErrorValue.h"
 
 #include <cstdint>

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/ErrorObject.h"
 #include "graph/GraphStatistics.h"
 #include "graph/Node.h"
 

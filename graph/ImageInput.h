@@ -1,7 +1,7 @@
 #pragma once
 
 #include "graph/NodeImgProcRoot.h"
-#include "graph/NodeInterface.h"
+#include "graph/NodePluginInterface.h"
 #include "graph/ParameterTable.h"
 
 namespace Kova

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/BasicLogger.h"
 #include "foundation/ElementIdHashedString.h"
+#include "foundation/ErrorObject.h"
 #include "foundation/NodeMessage.h"
 #include "graph/NodeComChannel.h"
 #include "graph/NodePort.h"

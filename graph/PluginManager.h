@@ -1,6 +1,7 @@
 #pragma once
 
-#include "graph/NodeInterface.h"
+#include "foundation/ErrorObject.h"
+#include "graph/NodePluginInterface.h"
 
 #include <map>
 #include <string>

@@ -2,7 +2,7 @@
 
 #include "Portabel/CordalIP/Alignment.h"
 #include "foundation/ErrorValue.h"
-#include "foundation/MemAllocator.h"
+#include "foundation/MemDescriptor.h"
 
 #include <cstddef>
 #include <cstdint>

@@ -1,19 +1,12 @@
 #pragma once
 
-#include "foundation/BasicLogger.h"
+#include "foundation/ErrorObject.h"
+#include "io/sequence/SaveThread.h"
 
 #include <memory>
 
 namespace Kova
 {
-
-/// What the file output manager needs of the thread that writes frames. Its destructor waits for the thread to end.
-class SaveThread
-{
-public:
-    virtual ~SaveThread() = default;
-    virtual void clearQueue() = 0;
-};
 
 /// Owns the thread that saves rendered frames; in a decoder there is none.
 class FileOutputManager : public ErrorObject

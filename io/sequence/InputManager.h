@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/BasicLogger.h"
 #include "foundation/ElementIdHashedString.h"
-#include "io/sequence/PerformanceMonitor.h"
+#include "foundation/ErrorObject.h"
+#include "io/sequence/PerformanceSensor.h"
 #include "io/sequence/ReadManager.h"
 
 #include <condition_variable>

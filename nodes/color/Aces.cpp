@@ -2,7 +2,7 @@
 
 #include "Portabel/CordalIP/HalfConversion.h"
 #include "foundation/TargetClones.h"
-#include "graph/NodeInterface.h"
+#include "graph/NodePluginInterface.h"
 #include "nodes/color/PixelBlocks.h"
 
 namespace Kova

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "graph/NodeInterface.h"
+#include "graph/NodePluginInterface.h"
 
 #include <memory>
 

@@ -1,4 +1,4 @@
-#include "foundation/BasicLogger.h"
+#include "foundation/ErrorObject.h"
 
 #include "foundation/MeState.h"
 

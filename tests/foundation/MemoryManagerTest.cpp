@@ -1,6 +1,6 @@
 #include "foundation/MemoryManager.h"
 
-#include "foundation/MemAllocator.h"
+#include "foundation/MemDescriptor.h"
 
 #include <gtest/gtest.h>
 

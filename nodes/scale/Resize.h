@@ -35,8 +35,8 @@ private:
     void resizePlane(Tobrik::matrix<std::uint16_t>& destination, const Tobrik::matrix<std::uint16_t>& source) const;
 
     const bool m_hasFixedOutputSize;
-    int m_outputWidth =
-        1140; ///< one of these two may be 0 and follows from the other; both: the size of the input area
+    // One of these two may be 0 and follows from the other; both: the size of the input area.
+    int m_outputWidth = 1140;
     int m_outputHeight = 798;
     int m_scaleNumerator = 0;
     int m_scaleDenominator = 1;

@@ -42,7 +42,7 @@ std::unique_ptr<NodePluginInterface> makeCropPlugin()
 std::unique_ptr<NodePluginInterface> makeResizePlugin()
 {
     return std::make_unique<NodePluginInterface>(
-        "Resize", 9,
+        "", 9,
         std::vector<NodeInterface>{
             resizeType("resample", true, {"scaleFractionNumerator", "scaleFractionDenominator", "scaleAnamorph"}),
             resizeType("ResampleByScale", false, {"width", "height"})});

@@ -185,14 +185,22 @@ TEST(DownScale, RefusesWhatItCannotUse)
     EXPECT_EQ(runner.run(black(30, 30)).sizeText(), "[1][10][20]");
 }
 
-TEST(DownScale, BoxBlackensAroundTheFrame)
+TEST(DownScale, BlackensAroundTheFrame)
 {
-    const Image white = test::makeImage(1, 1620, 2880, [](int, int, int) { return 65535; });
-    Runner runner;
-    const Image& framed = run(runner, {{"setWorkflow", text("HD")}, {"setAspect", text("1_85")}}, white);
-    ASSERT_EQ(framed.sizeText(), "[1][1920][1080]");
-    for (int y = 0; y < 1080; ++y)
-        EXPECT_EQ(framed.plane(0).rowAddress(y)[960], y < 21 || y >= 1058 ? 0 : 65535) << y;
+    const struct
+    {
+        const char* aspect;
+        int inputRows, rows, top, bottom;
+    } cases[] = {{"1_85", 1620, 1080, 21, 1058},
+                 {"1_31", 2160, 1458, 189, 1269}}; // the picture goes on there, but not that of HD
+    for (const auto& c : cases) {
+        const Image white = test::makeImage(1, c.inputRows, 2880, [](int, int, int) { return 65535; });
+        Runner runner;
+        const Image& framed = run(runner, {{"setWorkflow", text("HD")}, {"setAspect", text(c.aspect)}}, white);
+        ASSERT_EQ(framed.sizeText(), formatString("[1][1920][%d]", c.rows));
+        for (int y = 0; y < c.rows; ++y)
+            EXPECT_EQ(framed.plane(0).rowAddress(y)[960], y < c.top || y >= c.bottom ? 0 : 65535) << y;
+    }
 }
 
 TEST(ImageWindow, ReachesBeyondTheImage)

@@ -4,6 +4,7 @@
 #include "api/PublicError.h"
 #include "api/UnpackRawImage.h"
 #include "foundation/BasicLogger.h"
+#include "foundation/MemoryManager.h"
 #include "graph/ImageInput.h"
 #include "nodes/bayer/BayerSensorPlugin.h"
 #include "nodes/color/Aces.h"
@@ -155,7 +156,11 @@ ErrorValue KovaInternalImageHandler::decode(const RawFrame& frame, RgbImageDataT
 
 void KovaInternalImageHandler::loadSamples(const RawFrame& frame)
 {
-    m_mosaic.resize(std::size_t(frame.width) * std::size_t(frame.height));
+    const std::size_t samples = std::size_t(frame.width) * std::size_t(frame.height);
+    // The pool would keep the images of every size that ever came.
+    if (samples != m_mosaic.size())
+        Kova::Memory::MemoryManager::instance().collectGarbage();
+    m_mosaic.resize(samples);
     if (frame.isPacked)
         require(unpackRawImage(m_parallel, frame.samples, m_mosaic.data(), frame.width, frame.height),
                 ErrorCodes::Unpacking, engineError);

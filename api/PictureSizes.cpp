@@ -110,6 +110,12 @@ PictureSize finalDimensions(const KovaRawDecoderSettings& settings, PictureSize 
     // Frames of another width don't decode in an open gate mode: the answer is for those that do.
     if (rules->openGate && recorded.width != 3424)
         recorded = {3424, 2202};
+
+    // Damaged headers hold any number, and the answer takes time and memory for each row.
+    constexpr int longest = 65536;
+    require(std::min(recorded.width, recorded.height) > 0 && std::max(recorded.width, recorded.height) <= longest,
+            unsupported, "image size %d x %d not supported", recorded.width, recorded.height);
+
     KovaRawDecoderSettings possible = settings;
     possible.setProxyMode(settings.getProxyMode() && rules->halfSizeProxy);
     return decodedSize(ProcessingGraphSettings(possible), recorded);

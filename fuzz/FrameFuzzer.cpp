@@ -11,11 +11,11 @@ using namespace KovaRaw;
 namespace
 {
 
-constexpr int height = 12;
+constexpr int frameHeight = 12;
 
 std::vector<char> makeFrame(int width, bool isPacked)
 {
-    RecordedFrame frame(width, height);
+    RecordedFrame frame(width, frameHeight);
     if (isPacked)
         frame.pack();
     return {frame.data(), frame.data() + frame.size()};
@@ -31,7 +31,7 @@ void setField(std::vector<char>& frame, std::size_t offset, std::uint32_t value)
 std::vector<char> makeLegacyFrame()
 {
     std::vector<char> frame = makeFrame(2880, true);
-    const std::uint32_t fields[][2] = {{8, 512}, {12, 1}, {16, 2880}, {20, height}, {64, 24}, {68, 0x01020304}};
+    const std::uint32_t fields[][2] = {{8, 512}, {12, 1}, {16, 2880}, {20, frameHeight}, {64, 24}, {68, 0x01020304}};
     for (const auto& [offset, value] : fields)
         setField(frame, offset, value);
     return frame;
@@ -70,6 +70,10 @@ void setUp(KovaRawImageDecoder& decoder, FuzzedDataProvider& choices, const std:
     if (choices.ConsumeBool())
         settings.setDeBayeringMode(DeBayeringMode(choices.ConsumeIntegralInRange(-1, 4)));
     decoder.setup(settings);
+    const KovaRawMeta::ImageDataInfo& image = metadata.kovaFileHeader().imageDataInfo;
+    int width = 0;
+    int height = 0;
+    decoder.getFinalDimensions(static_cast<int>(image.Width), static_cast<int>(image.Height), width, height);
 }
 
 template <class T>

@@ -1,5 +1,6 @@
 #include "KovaRaw/KovaRaw.h"
 #include "api/DownscaleModes.h"
+#include "foundation/MemoryManager.h"
 #include "support/RawFrames.h"
 #include "support/TemporaryDirectory.h"
 
@@ -281,6 +282,21 @@ TEST(ImageDecoder, WorksBesideOthers)
             results.push_back(std::async(std::launch::async, sums, change));
     for (std::size_t i = 0; i < results.size(); ++i)
         EXPECT_EQ(results[i].get(), sums(changes[i % std::size(changes)])) << i;
+}
+
+TEST(ImageDecoder, KeepsNoMemoryForSizesOfThePast)
+{
+    RecordedFrame frame(2880, 100);
+    KovaRawImageDecoder decoder(quickSettings());
+    std::uint64_t firstBytes = 0;
+    for (std::uint32_t height = 80; height <= 100; height += 2) {
+        frame.header().imageDataInfo.Height = height;
+        Image image;
+        ASSERT_STREQ(decoder.read(image, frame.data(), frame.size()).getMsg(), "");
+        const std::uint64_t bytes = Kova::Memory::MemoryManager::instance().totalBytes();
+        firstBytes = firstBytes ? firstBytes : bytes;
+        EXPECT_LT(bytes, 3 * firstBytes) << height;
+    }
 }
 
 TEST(ImageDecoder, TakesSettingsFromItsFirstFrame)

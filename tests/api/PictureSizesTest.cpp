@@ -71,6 +71,8 @@ TEST(FinalDimensions, ExistOnlyForFramesThatTheModeKnows)
         {QUAD_HD_FROM_2880PX, 2880, 1080, 0,
          "downscale mode and QUAD_HD_FROM_2880PX not supported for image height 1080"},
         {DownscaleMode(33), 2880, 1620, 3100, "Unknown downscale mode 33"},
+        {TWO_K_FROM_2880PX, 2880, 2147483647, 3600, "image size 2880 x 2147483647 not supported"},
+        {TWO_K_FROM_2880PX, 2880, -1, 3600, "image size 2880 x -1 not supported"},
     };
     for (const auto& test : cases) {
         KovaRawImageDecoder decoder;

@@ -23,13 +23,15 @@ struct Options
     int colorSpace = -1;    ///< a KovaRaw::ColorSpace; otherwise that of the frame
     int downscaleMode = -1; ///< a KovaRaw::DownscaleMode; otherwise 2K
     int threads = static_cast<int>(std::thread::hardware_concurrency());
+    bool isVerbose = false;
     bool makesScene = false;
 };
 
 constexpr const char* usage =
-    "usage: kovaraw-decode FRAME [-o FILE.tif] [-c COLORSPACE] [-m DOWNSCALEMODE] [-j THREADS]\n"
+    "usage: kovaraw-decode FRAME [-o FILE.tif] [-c COLORSPACE] [-m DOWNSCALEMODE] [-j THREADS] [-v]\n"
     "       kovaraw-decode --scene FRAME   writes a test scene as a raw frame\n"
-    "COLORSPACE and DOWNSCALEMODE are the numbers of the enumerations in KovaRaw/Enumerations.h\n";
+    "COLORSPACE and DOWNSCALEMODE are the numbers of the enumerations in KovaRaw/Enumerations.h\n"
+    "-v shows the library's log\n";
 
 Options parse(int argc, char** argv)
 {
@@ -45,6 +47,8 @@ Options parse(int argc, char** argv)
             options.downscaleMode = std::atoi(argv[++i]);
         else if (word == "-j" && hasValue)
             options.threads = std::atoi(argv[++i]);
+        else if (word == "-v")
+            options.isVerbose = true;
         else if (word == "--scene")
             options.makesScene = true;
         else if (options.frame.empty() && word[0] != '-')
@@ -109,6 +113,8 @@ void run(const Options& options)
 {
     KovaRaw::KovaRawImageReader decoder;
     decoder.setNumCpus(options.threads);
+    if (options.isVerbose)
+        KovaRaw::setLogLevel(KovaRaw::LogLevel::Debug);
 
     // What the camera recorded with the frame is where the settings start.
     KovaRaw::RawImageMetadata metadata;

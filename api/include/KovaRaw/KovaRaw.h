@@ -12,5 +12,6 @@
 #include "KovaRaw/KovaRawMemoryAllocator.h"
 #include "KovaRaw/KovaRawUtils.h"
 #include "KovaRaw/KovaRawVersion.h"
+#include "KovaRaw/Logging.h"
 #include "KovaRaw/RawImageMetadata.h"
 #include "KovaRaw/RgbImageData.h"

@@ -76,6 +76,8 @@ void ThreadPool::runJobs(int count, const Job& job)
     if (count > 1) {
         {
             const std::lock_guard<std::mutex> lock(m_lock);
+            // Where there are no workers, nobody else does this.
+            dropTakenRuns();
             m_runs.push_back(run);
             ++m_postCount;
         }
@@ -87,6 +89,12 @@ void ThreadPool::runJobs(int count, const Job& job)
         std::unique_lock<std::mutex> lock(m_lock);
         m_finished.wait(lock, isFinished);
     }
+}
+
+void ThreadPool::dropTakenRuns()
+{
+    while (!m_runs.empty() && m_runs.front()->next >= m_runs.front()->count)
+        m_runs.pop_front();
 }
 
 void ThreadPool::work(Run& run)
@@ -104,8 +112,7 @@ void ThreadPool::workerLoop()
 {
     std::unique_lock<std::mutex> lock(m_lock);
     while (!m_stopping) {
-        while (!m_runs.empty() && m_runs.front()->next >= m_runs.front()->count)
-            m_runs.pop_front();
+        dropTakenRuns();
         if (!m_runs.empty()) {
             const std::shared_ptr<Run> run = m_runs.front();
             lock.unlock();

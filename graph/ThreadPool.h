@@ -47,6 +47,8 @@ private:
 
     void workerLoop();
     void work(Run& run);
+    /// Forgets the runs that have no job left to start. The caller holds the lock.
+    void dropTakenRuns();
     void stopWorkers();
 
     mutable std::mutex m_resizing;

@@ -5,6 +5,8 @@
 #include <atomic>
 #include <stdexcept>
 
+#include <malloc.h>
+
 namespace Kova
 {
 
@@ -25,6 +27,15 @@ TEST(Stripes, DivideTheRows)
     EXPECT_EQ(rowsOf(7, 4, 2), (std::vector<int>{2, 2, 3}));
     EXPECT_EQ(rowsOf(1, 4, 2), (std::vector<int>{1}));
     EXPECT_EQ(rowsOf(1090, 4, 2), (std::vector<int>{274, 272, 272, 272}));
+}
+
+TEST(ThreadPool, KeepsNothingOfARunWithoutWorkers)
+{
+    ThreadPool pool;
+    const std::size_t before = mallinfo2().uordblks;
+    for (int i = 0; i < 10000; ++i)
+        pool.runJobs(3, [](int) {});
+    EXPECT_LT(mallinfo2().uordblks, before + 10000);
 }
 
 TEST(ParallelProcessor, RunsEveryJobAndJoinsWhatTheyThrow)

@@ -156,9 +156,10 @@ void ProcessorMetaGraph::setRenderTargets(const std::vector<std::string>& target
         m_graph.setRenderTarget(target.node->getOutPort(target.port), false);
     m_renderTargets.clear();
     for (const std::string& target : targets) {
-        const std::size_t dot = target.find('.');
-        MetaNode& node = nodeNamed(target.substr(0, dot), "Render target node '%s' not found.");
-        const std::string port = dot == std::string::npos ? "out" : target.substr(dot + 1);
+        std::vector<std::string> names = splitString(target);
+        names.resize(2);
+        MetaNode& node = nodeNamed(names[0], "Render target node '%s' not found.");
+        const std::string port = names[1].empty() ? "out" : names[1];
         withContext([&] { m_graph.setRenderTarget(node.getOutPort(port), true); }, "Error in render targets");
         m_renderTargets.push_back({&node, port});
     }

@@ -1,5 +1,6 @@
 #include "api/ScalingParameters.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <optional>
 
@@ -51,7 +52,8 @@ std::optional<int> environmentNumber(const char* name)
 /// The resampler's scale of sharpness for the one of the settings.
 int filterSharpness(const ProcessingGraphSettings& settings)
 {
-    const int s = settings.settings().getSharpness();
+    // Hosts may ask for the size of a picture before the settings are valid.
+    const int s = std::clamp(settings.settings().getSharpness(), 0, 300);
     switch (settings.debayerMode()) {
     case DebayerMode::Zarn:
     case DebayerMode::Linear:

@@ -2,6 +2,7 @@
 #include "nodes/color/Aces.h"
 #include "nodes/color/ColorNodesPlugin.h"
 #include "nodes/curves/CameraLutsPlugin.h"
+#include "nodes/debayer/Debayering.h"
 #include "nodes/looks/LookPlugin.h"
 #include "nodes/scale/ScalePlugins.h"
 #include "support/GraphRunner.h"
@@ -18,14 +19,20 @@ namespace
 
 std::vector<NodeInterface> allNodeTypes()
 {
+    const std::unique_ptr<NodePluginInterface> plugins[] = {
+        makeBayerSensorPlugin(imageNodeType<Debayering>("debayering", {1, 0, 0, 41})),
+        makeDownScalePlugin(),
+        makeResizePlugin(),
+        makeColorNodesPlugin(),
+        makeCameraLutsPlugin(),
+        makeAcesPlugin(),
+        makeLookPlugin(),
+        makeCropPlugin(),
+    };
     std::vector<NodeInterface> types;
-    for (const auto& make : {makeBayerSensorPlugin, makeDownScalePlugin, makeResizePlugin, makeColorNodesPlugin,
-                             makeCameraLutsPlugin, makeAcesPlugin, makeLookPlugin, makeCropPlugin})
-    {
-        const auto plugin = make();
+    for (const auto& plugin : plugins)
         for (const std::string& name : plugin->getNodeTypes())
             types.push_back(*plugin->find(name));
-    }
     return types;
 }
 

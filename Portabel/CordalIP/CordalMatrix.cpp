@@ -112,7 +112,9 @@ void matrix<T>::map(const matrix& source, const AOI& aoi)
         throw ErrorValue("map: AOI %s is empty or outside of matrix of size %ldx%ld", aoi.toString(), whole.m_cols,
                          whole.m_rows);
     *this = whole;
-    m_first = rowAddress(aoi.y) + aoi.x;
+    // Over a null buffer there are only sizes.
+    if (m_first)
+        m_first = rowAddress(aoi.y) + aoi.x;
     m_rows = aoi.dy;
     m_cols = aoi.dx;
 }

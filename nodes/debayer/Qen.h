@@ -43,7 +43,9 @@ public:
         const int half = (1 << (m_bits - 1)) - (halves == Halves::AwayFromZero && detail < 0 ? 1 : 0);
         const int low = std::min(m_bits, 8);
         const int lowProduct = detail * (mean & ((1 << low) - 1));
-        const int product = detail * (mean >> low) + ((lowProduct + half) >> low);
+        // Wraps only in bright places, where it is not used.
+        const auto product = static_cast<int>(static_cast<unsigned>(detail) * static_cast<unsigned>(mean >> low) +
+                                              static_cast<unsigned>((lowProduct + half) >> low));
         return mean < m_limit ? product >> (m_bits - low) : detail;
     }
 

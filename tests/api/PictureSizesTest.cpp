@@ -52,6 +52,10 @@ TEST(FinalDimensions, AreThoseOfTheDecodedPicture)
         EXPECT_EQ(std::pair(size.width, size.height), std::pair(test.cols, test.rows))
             << KovaRawUtils::getDownscaleModeAsText(test.mode) << " " << test.squeeze << " " << test.isProxy;
     }
+    // The answer doesn't depend on settings that are out of range.
+    KovaRawDecoderSettings settings;
+    settings.setSharpness(2147483647);
+    EXPECT_EQ(finalDimensions(settings, {2880, 1620}).height, 1152);
 }
 
 TEST(FinalDimensions, ExistOnlyForFramesThatTheModeKnows)

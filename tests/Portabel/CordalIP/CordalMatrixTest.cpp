@@ -115,6 +115,10 @@ TEST(Matrix, LiesOverACallersBuffer)
               "Tobrik::matrix<T>::map : failed, since buffer is to small (imgsize=16,bufsize=12)");
     EXPECT_TRUE(m.isEmpty());
     EXPECT_THROW(m.map(2, 2, {buffer, sizeof buffer, std::size_t(-2)}), ErrorValue);
+
+    m.map(2, 2, {nullptr, sizeof buffer});
+    m.map(m, {1, 1, 1, 1});
+    EXPECT_EQ(m.rowAddress(0), nullptr);
 }
 
 TEST(Matrix, CopiesBetweenLayouts)

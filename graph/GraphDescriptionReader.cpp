@@ -207,9 +207,9 @@ template <class T>
 SKlut<T> GraphDescriptionReader::readLutFile(const std::string& path)
 {
     const std::string content = readFile(path, maxLutFileSize);
-    std::string_view text = content;
+    std::string_view text = trimmed(content);
     SKlut<T> lut(ImageLuMaLu::channels, ImageLuMaLu::depth);
-    while (!trimmed(text).empty()) {
+    while (!text.empty()) {
         const auto index = takeInteger(text);
         const std::optional<T> entries[] = {takeNumber<T>(text), takeNumber<T>(text), takeNumber<T>(text)};
         if (!index || !entries[0] || !entries[1] || !entries[2])

@@ -43,8 +43,12 @@ private:
     template <class... Arguments>
     void report(const char* format, const Arguments&... arguments)
     {
-        m_problems.push_back(formatString(format, arguments...));
+        if (m_problems.size() < maxProblems)
+            m_problems.push_back(formatString(format, arguments...));
     }
+
+    /// Damaged files have one in every line.
+    static constexpr std::size_t maxProblems = 100;
 
     ProcessorMetaGraph& m_processor;
     const ProcessorMetaGraph::Services& m_services;

@@ -162,6 +162,11 @@ TEST(RenderManager, AssemblesColourTransforms)
     EXPECT_EQ(load("1 2 x", path), "Found colormap with 2 of 9 numbers at line 1\n  - Found 1 error(s).");
     std::ofstream(path) << "65536 1 2 3";
     EXPECT_EQ(load("1 2 3 4 5 6 7 8 9", path), "Index 65536 out of range in file " + path + "\n  - Found 1 error(s).");
+    std::ofstream damaged(path);
+    for (int i = 0; i < 1000; ++i)
+        damaged << "-1 1 2 3\n";
+    damaged.close();
+    EXPECT_NE(load("1 2 3 4 5 6 7 8 9", path).find("Found 100 error(s)."), std::string::npos);
     std::ofstream(path) << "0 1 2 65536";
     EXPECT_EQ(load("1 2 3 4 5 6 7 8 9", path), "Could not open file " + path +
                                                    " from line 1\n  - Invalid entry before '65536'.\n  - Found 1 "

@@ -1,40 +1,17 @@
 #include "foundation/BasicLogger.h"
 #include "foundation/File.h"
 #include "foundation/SKlut.h"
+#include "fuzz/MemoryFile.h"
 #include "nodes/bayer/BayerXtc.h"
 #include "nodes/bayer/UserPixelMask.h"
 #include "nodes/looks/OrvelLookFile.h"
 #include "nodes/scale/MultiphaseFilterSet.h"
 #include "support/GraphRunner.h"
 
-#include <cstdio>
-
-#include <sys/mman.h>
-#include <unistd.h>
-
 using namespace Kova;
 
 namespace
 {
-
-/// A file that lies in memory.
-class MemoryFile
-{
-public:
-    MemoryFile(const void* data, std::size_t size) : m_file(memfd_create("input", MFD_CLOEXEC))
-    {
-        if (m_file < 0 || write(m_file, data, size) != static_cast<ssize_t>(size))
-            std::abort();
-    }
-    MemoryFile(const MemoryFile&) = delete;
-    MemoryFile& operator=(const MemoryFile&) = delete;
-    ~MemoryFile() { close(m_file); }
-
-    std::string path() const { return formatString("/proc/self/fd/%d", m_file); }
-
-private:
-    int m_file;
-};
 
 template <class T>
 void readLut(const std::string& path, LutFormat format)

@@ -1,4 +1,6 @@
 #include "KovaRaw/KovaRaw.h"
+#include "foundation/LookLutCodec.h"
+#include "fuzz/MemoryFile.h"
 #include "support/RawFrames.h"
 
 #include <algorithm>
@@ -37,12 +39,33 @@ std::vector<char> makeLegacyFrame()
     return frame;
 }
 
+/// A frame with a grade and a tone curve, which lies behind the samples.
+std::vector<char> makeFrameWithLook()
+{
+    RecordedFrame frame(2880, frameHeight);
+    KovaRawMeta::LookInfo& look = frame.header().imageContentInfo.Look;
+    look = {"Look",
+            1,
+            static_cast<std::uint32_t>(frame.size()),
+            Kova::packedLookLutSize,
+            0,
+            1,
+            {1, 1, 1},
+            {},
+            {1, 1, 1},
+            {},
+            KOVARAW_LOOK_ORVEL_VIDEO};
+    std::vector<char> bytes(frame.data(), frame.data() + frame.size());
+    bytes.resize(frame.size() + Kova::packedLookLutSize, 'k');
+    return bytes;
+}
+
 /// A good frame, perhaps cut off, with some fields of its header overwritten.
 std::vector<char> damagedFrame(FuzzedDataProvider& input)
 {
     static const std::vector<char> frames[] = {makeFrame(2880, true), makeFrame(2880, false), makeFrame(3424, true),
-                                               makeLegacyFrame()};
-    std::vector<char> frame = frames[input.ConsumeIntegralInRange(0, 3)];
+                                               makeLegacyFrame(), makeFrameWithLook()};
+    std::vector<char> frame = frames[input.ConsumeIntegralInRange<std::size_t>(0, std::size(frames) - 1)];
     if (input.ConsumeBool())
         frame.resize(input.ConsumeIntegralInRange<std::size_t>(0, frame.size()));
     while (input.remaining_bytes() > 0) {
@@ -62,6 +85,7 @@ void setUp(KovaRawImageDecoder& decoder, FuzzedDataProvider& choices, const std:
     KovaRawDecoderSettings settings;
     decoder.read(metadata, frame.data(), frame.size());
     settings.setFromFileHeader(metadata);
+    settings.setProcessingSettingsVersion(choices.PickValueInArray({4.0, 3.0, 1.0}));
     settings.setDownscaleMode(DownscaleMode(choices.ConsumeIntegralInRange(-1, 33)));
     settings.setFourByThree(choices.ConsumeBool());
     settings.setProxyMode(choices.ConsumeBool());
@@ -76,33 +100,36 @@ void setUp(KovaRawImageDecoder& decoder, FuzzedDataProvider& choices, const std:
     decoder.getFinalDimensions(static_cast<int>(image.Width), static_cast<int>(image.Height), width, height);
 }
 
+/// The ways in which a host gets a picture of a frame.
 template <class T>
-void read(KovaRawImageDecoder& decoder, bool withMetadata, const std::vector<char>& frame)
+void read(KovaRawImageReader& decoder, int way, const std::vector<char>& frame)
 {
     RawImageMetadata metadata;
     RgbImageDataTpl<T> image;
-    if (withMetadata)
+    if (way == 0)
+        decoder.read(image, frame.data(), frame.size());
+    else if (way == 1)
         decoder.read(metadata, image, frame.data(), frame.size());
     else
-        decoder.read(image, frame.data(), frame.size());
+        decoder.read(metadata, image, Kova::MemoryFile(frame.data(), frame.size()).path().c_str());
 }
 
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
 {
-    static KovaRawImageDecoder decoder;
-    constexpr std::size_t choiceBytes = 12;
-    FuzzedDataProvider choices(data, std::min(size, choiceBytes));
-    FuzzedDataProvider changes(data + std::min(size, choiceBytes), size - std::min(size, choiceBytes));
+    static KovaRawImageReader decoder;
+    const std::size_t choiceBytes = std::min<std::size_t>(size, 12);
+    FuzzedDataProvider choices(data, choiceBytes);
+    FuzzedDataProvider changes(data + choiceBytes, size - choiceBytes);
     const std::vector<char> frame = damagedFrame(changes);
 
     if (choices.ConsumeBool())
-        decoder = KovaRawImageDecoder();
-    const bool withMetadata = choices.ConsumeBool();
+        decoder = KovaRawImageReader();
+    const int way = choices.ConsumeIntegralInRange(0, 2);
     const bool toHalf = choices.ConsumeBool();
     if (choices.ConsumeBool())
         setUp(decoder, choices, frame);
-    (toHalf ? read<half> : read<unsigned short>)(decoder, withMetadata, frame);
+    (toHalf ? read<half> : read<unsigned short>)(decoder, way, frame);
     return 0;
 }

@@ -2,10 +2,11 @@
 
 #include "api/MetadataReader.h"
 #include "api/PublicError.h"
+#include "foundation/MemDescriptor.h"
 #include "foundation/Path.h"
 
 #include <filesystem>
-#include <limits>
+#include <optional>
 
 namespace KovaRaw
 {
@@ -44,17 +45,19 @@ public:
     }
     void readAll()
     {
-        m_bytes.reset(m_size <= std::numeric_limits<std::size_t>::max() ? new (std::nothrow) char[m_size] : nullptr);
-        if (!m_bytes)
+        // The pool keeps the block for the next frame. Whole steps, so that files of nearly one size share it.
+        constexpr std::uint64_t step = 1 << 20;
+        const auto allocate = [&] { m_bytes.emplace((m_size / step + 1) * step, Kova::Memory::ManagedMemAllocator()); };
+        if (Kova::asResult(allocate).isError())
             throw publicError(ErrorCodes::BufferSize, "Error allocating %d bytes of memory", m_size);
         std::rewind(m_file.get());
-        const std::size_t itemsRead = std::fread(m_bytes.get(), m_size, 1, m_file.get());
+        const std::size_t itemsRead = std::fread(m_bytes->data(), m_size, 1, m_file.get());
         if (itemsRead != 1)
             throw publicError(ErrorCodes::FileAccess, "Error reading image data in file %s (read result = %d)", m_path,
                               itemsRead);
     }
 
-    const void* bytes() const { return m_bytes.get(); }
+    const void* bytes() const { return m_bytes->data(); }
     std::uint64_t size() const { return m_size; }
 
 private:
@@ -66,7 +69,7 @@ private:
     std::string m_path;
     std::uint64_t m_size = 0;
     std::unique_ptr<std::FILE, Closer> m_file;
-    std::unique_ptr<char[]> m_bytes;
+    std::optional<Kova::Memory::MemDescriptor> m_bytes;
 };
 
 ErrorValue notInThisBuild()

@@ -30,12 +30,9 @@ const Case cases[] = {
 };
 
 template <class Sample>
-void decodeFrames(benchmark::State& state, const Case& settingsCase)
+void decodeFrames(benchmark::State& state, const Kova::test::RecordedFrame& frame,
+                  const KovaRawDecoderSettings& settings)
 {
-    const Kova::test::RecordedFrame frame = sceneFrame(settingsCase.width, settingsCase.height);
-    KovaRawDecoderSettings settings;
-    settings.setProcessingSettingsVersion(4.0);
-    settingsCase.change(settings);
     KovaRawImageDecoder decoder;
     decoder.setNumCpus(static_cast<int>(state.range(0)));
     RgbImageDataTpl<Sample> image;
@@ -48,6 +45,17 @@ void decodeFrames(benchmark::State& state, const Case& settingsCase)
     for (auto _ : state)
         read();
     state.counters["fps"] = benchmark::Counter(static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);
+}
+
+void decodeCase(benchmark::State& state, const Case& c)
+{
+    const Kova::test::RecordedFrame frame = sceneFrame(c.width, c.height);
+    KovaRawDecoderSettings settings;
+    c.change(settings);
+    if (settings.getColorEncoding() == KOVARAW_ENCODING_SCENE_LINEAR)
+        decodeFrames<half>(state, frame, settings);
+    else
+        decodeFrames<unsigned short>(state, frame, settings);
 }
 
 void changeWhiteBalance(benchmark::State& state)
@@ -70,17 +78,12 @@ void changeWhiteBalance(benchmark::State& state)
 
 void registerDecodeBenchmarks()
 {
-    for (const Case& c : cases) {
-        const bool isHalf = std::string(c.name) == "2K ACES";
-        benchmark::RegisterBenchmark(c.name,
-                                     [&c, isHalf](benchmark::State& state) {
-                                         isHalf ? decodeFrames<half>(state, c) : decodeFrames<unsigned short>(state, c);
-                                     })
+    for (const Case& c : cases)
+        benchmark::RegisterBenchmark(c.name, [&c](benchmark::State& state) { decodeCase(state, c); })
             ->ArgName("threads")
             ->DenseRange(1, 8)
             ->Unit(benchmark::kMillisecond)
             ->UseRealTime();
-    }
     benchmark::RegisterBenchmark("setup with another white balance", changeWhiteBalance)
         ->Unit(benchmark::kMillisecond)
         ->UseRealTime();

@@ -22,9 +22,7 @@ struct Chain
     {
         handler.applyRenderMode(KovaRaw::KovaRawDecoder::KOVARAW_RENDER_CPU);
         handler.setNumThreads(threads);
-        KovaRaw::KovaRawDecoderSettings settings;
-        settings.setProcessingSettingsVersion(4.0);
-        handler.parameterize(settings);
+        handler.parameterize(KovaRaw::KovaRawDecoderSettings());
         decode();
     }
 

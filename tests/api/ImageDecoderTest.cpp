@@ -26,11 +26,10 @@ namespace
 using Image = RgbImageDataTpl<unsigned short>;
 using Change = std::function<void(KovaRawDecoderSettings&)>;
 
-/// Frames of the three shapes that cameras record.
-const RecordedFrame& frameOf(int width, int height)
+const RecordedFrame& referenceFrame()
 {
-    static const RecordedFrame frames[] = {{2880, 1620}, {2880, 2160}, {3424, 2202}};
-    return frames[width == 3424 ? 2 : height == 2160 ? 1 : 0];
+    static const RecordedFrame frame(2880, 1620);
+    return frame;
 }
 
 KovaRawDecoderSettings quickSettings(const Change& change = {})
@@ -158,7 +157,7 @@ TEST_P(RecordedShape, StaysRightInEveryMode)
 TEST(ImageDecoder, MakesTheReferencePictures)
 {
     using Sums = std::array<unsigned long, 3>;
-    const RecordedFrame& frame = frameOf(2880, 1620);
+    const RecordedFrame& frame = referenceFrame();
     const auto picture = [&](auto image, const Change& change) {
         KovaRawDecoderSettings settings;
         change(settings);
@@ -184,7 +183,7 @@ TEST(ImageDecoder, MakesTheReferencePictures)
 
 TEST(ImageDecoder, FollowsItsLastSetup)
 {
-    const RecordedFrame& frame = frameOf(2880, 1620);
+    const RecordedFrame& frame = referenceFrame();
     const auto small = [](KovaRawDecoderSettings& s) { s.setDownscaleMode(SD_FROM_2880PX); };
     const KovaRawDecoderSettings a = quickSettings(small);
     const KovaRawDecoderSettings warm = quickSettings([&](auto& s) {
@@ -301,7 +300,7 @@ TEST(ImageDecoder, KeepsNoMemoryForSizesOfThePast)
 
 TEST(ImageDecoder, TakesSettingsFromItsFirstFrame)
 {
-    RecordedFrame frame = frameOf(2880, 1620);
+    RecordedFrame frame = referenceFrame();
     frame.header().imageContentInfo.ExposureIndex = 800;
     RecordedFrame damaged = frame;
     damaged.header().imageContentInfo.ExposureIndex = 1;
@@ -345,7 +344,7 @@ TEST(ImageDecoder, RefusesDamagedFrames)
     } cases[] = {
         {{}, 1, 2100, "Input file is too small, expected 2880 * 1620 x 16 bpp + 4096 + "},
         {{},
-         frameOf(2880, 1620).size() - 4095,
+         referenceFrame().size() - 4095,
          2100,
          "Input file is too small, please check your input data!. (file size is 4095 bytes"},
         {[](auto& f) { f.header().imageDataInfo.DataType = 1; }, 9335296 - 7002495, 2100, "Input file is too small"},
@@ -362,7 +361,7 @@ TEST(ImageDecoder, RefusesDamagedFrames)
     KovaRawImageDecoder decoder(quickSettings());
     Image image;
     for (const auto& test : cases) {
-        RecordedFrame frame = frameOf(2880, 1620);
+        RecordedFrame frame = referenceFrame();
         if (test.damage)
             test.damage(frame);
         const ErrorValue error = decoder.read(image, frame.data(), frame.size() - test.missing);
@@ -370,7 +369,7 @@ TEST(ImageDecoder, RefusesDamagedFrames)
         EXPECT_EQ(std::string(error.getMsg()).find(test.message), 0u) << error.getMsg();
     }
     RgbImageDataTpl<half> halfImage;
-    const RecordedFrame& frame = frameOf(2880, 1620);
+    const RecordedFrame& frame = referenceFrame();
     EXPECT_STREQ(decoder.read(halfImage, frame.data(), frame.size()).getMsg(),
                  "Output type half not available for current settings.");
     EXPECT_STREQ(decoder.read(image, frame.data(), frame.size()).getMsg(), "");
@@ -378,7 +377,7 @@ TEST(ImageDecoder, RefusesDamagedFrames)
 
 TEST(ImageDecoder, FillsContainersOfEveryLayout)
 {
-    const RecordedFrame& frame = frameOf(2880, 1620);
+    const RecordedFrame& frame = referenceFrame();
     KovaRawImageDecoder decoder(quickSettings([](auto& s) { s.setDownscaleMode(SD_FROM_2880PX); }));
     Image planar, interleaved;
     interleaved.allocInterleavedImage(432, 768, "BGR", 6);
@@ -398,7 +397,7 @@ TEST(ImageDecoder, FillsContainersOfEveryLayout)
 TEST(ImageReader, ReadsFramesFromFiles)
 {
     const Kova::TemporaryDirectory directory;
-    const RecordedFrame& frame = frameOf(2880, 1620);
+    const RecordedFrame& frame = referenceFrame();
     const std::string path = directory.write("frame.raw", std::string(frame.data(), frame.size()));
     const std::string empty = directory.write("empty.raw", "");
     const std::string missing = directory.file("missing.raw");

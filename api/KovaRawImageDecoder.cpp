@@ -11,6 +11,7 @@ namespace KovaRaw
 {
 
 using KovaRawPrivate::asPublicResult;
+using KovaRawPrivate::notInThisBuild;
 using KovaRawPrivate::publicError;
 
 struct KovaRawImageDecoder::Engine
@@ -26,11 +27,6 @@ struct KovaRawImageDecoder::Engine
 
 namespace
 {
-
-ErrorValue notInThisBuild()
-{
-    return ErrorValue(ErrorCodes::NotInThisBuild, "Not supported by the CPU only version of the KovaRawSDK.");
-}
 
 /// The two kinds of reads differ in a point of their message.
 ErrorValue readHeader(RawImageMetadata& metadata, const void* data, std::uint64_t size, const char* point)

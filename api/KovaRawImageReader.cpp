@@ -12,6 +12,7 @@ namespace KovaRaw
 {
 
 using KovaRawPrivate::asPublicResult;
+using KovaRawPrivate::notInThisBuild;
 using KovaRawPrivate::publicError;
 
 namespace
@@ -71,11 +72,6 @@ private:
     std::unique_ptr<std::FILE, Closer> m_file;
     std::optional<Kova::Memory::MemDescriptor> m_bytes;
 };
-
-ErrorValue notInThisBuild()
-{
-    return ErrorValue(ErrorCodes::NotInThisBuild, "Not supported by the CPU only version of the KovaRawSDK.");
-}
 
 }
 

@@ -52,15 +52,7 @@ PictureSize sizeAfter(Operation operation, const NodeParameters& parameters, Pic
     return {output.cols, output.rows};
 }
 
-template <class... Arguments>
-void require(bool condition, int code, const char* format, const Arguments&... arguments)
-{
-    if (!condition)
-        throw publicError(code, "getFinalDimensions: %s", Kova::formatString(format, arguments...));
-}
-
-}
-
+/// The size of the picture that the decode graph of these settings makes of a frame.
 PictureSize decodedSize(const ProcessingGraphSettings& settings, PictureSize recorded)
 {
     const IpGuiLayout graph = layOutGraph(settings);
@@ -82,6 +74,15 @@ PictureSize decodedSize(const ProcessingGraphSettings& settings, PictureSize rec
         }
     }
     return size;
+}
+
+template <class... Arguments>
+void require(bool condition, int code, const char* format, const Arguments&... arguments)
+{
+    if (!condition)
+        throw publicError(code, "getFinalDimensions: %s", Kova::formatString(format, arguments...));
+}
+
 }
 
 PictureSize finalDimensions(const KovaRawDecoderSettings& settings, PictureSize recorded)

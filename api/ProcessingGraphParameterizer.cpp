@@ -23,12 +23,6 @@ constexpr int blackLevel = 256;
 constexpr int zarnBlackLevel = 16;
 constexpr ColourMatrix identity{1, 0, 0, 0, 1, 0, 0, 0, 1};
 
-/// Type-erased values hold texts as std::string.
-std::string text(const char* value)
-{
-    return value;
-}
-
 NodeParameters join(std::initializer_list<NodeParameters> lists)
 {
     NodeParameters all;
@@ -173,9 +167,9 @@ void ProcessingGraphParameterizer::send(const std::string& nodeId, const NodePar
 
 void ProcessingGraphParameterizer::parameterize() const
 {
-    send("*", {{"rendermode", text("cpu")},
-               {"setThreadingModel", text(m_settings.getThreadingModelName())},
-               {"setThreadingGroupId", text("default")}});
+    send("*", {{"rendermode", std::string("cpu")},
+               {"setThreadingModel", std::string(m_settings.getThreadingModelName())},
+               {"setThreadingGroupId", std::string("default")}});
     setThreads(m_settings.getMaxCpuThreads());
     parameterizeBayerNodes();
     if (m_settings.debayerMode() != DebayerMode::None)
@@ -189,7 +183,7 @@ void ProcessingGraphParameterizer::parameterize() const
 void ProcessingGraphParameterizer::setThreads(int count) const
 {
     send("*", {{"maxCpuThreads", count}});
-    send("DownScale", {{"setThreadingStrategy", text(count == 1 || count == 3 ? "planes" : "stripes")}});
+    send("DownScale", {{"setThreadingStrategy", std::string(count == 1 || count == 3 ? "planes" : "stripes")}});
 }
 
 void ProcessingGraphParameterizer::parameterizeBayerNodes() const
@@ -206,7 +200,7 @@ void ProcessingGraphParameterizer::parameterizeBayerNodes() const
     send("PrepDebayer",
          join({colorBalance(gains), {{"overscan", overscan}, {"bitDepth", bitDepth}, {"dataOffset", offset}}}));
     send("BayerColorBalance",
-         join({{{"outputColorChannels", text(s.isMonochromeSensor() ? "Color" : "AsInput")}},
+         join({{{"outputColorChannels", std::string(s.isMonochromeSensor() ? "Color" : "AsInput")}},
                gainParameters("red", "green", "blue", gains),
                {{"overscan", overscan}, {"bitDepth", bitDepth}, {"setImageDataOffsetValue", offset}}}));
 }
@@ -219,7 +213,7 @@ void ProcessingGraphParameterizer::parameterizeDebayering() const
     send("debayering", join({{{"ImageBitDepth", isOrvel(m_settings) && !m_settings.debayers12Bit() ? 16 : 12},
                               {"threshold", hasHighThreshold ? 2048 : 128}},
                              colorBalance(isBalancedHere ? whiteBalance(m_settings) : Gains{1, 1, 1}),
-                             {{"DebayerMethod", text(debayerMethod(m_settings))},
+                             {{"DebayerMethod", std::string(debayerMethod(m_settings))},
                               {"setImageDataOffsetValue", blackLevel},
                               {"SaturationCorrection", false}}}));
 }
@@ -231,7 +225,7 @@ void ProcessingGraphParameterizer::parameterizeCameraColours() const
     const NodeParameters matrix = matrixParameters(cameraMatrix(m_settings));
     const NodeParameters border{{"underscan", m_settings.getUnderscan()}, {"setImageDataOffsetValue", blackLevel}};
 
-    send("Lin->Nolic", join({{{"inputLut", text("qLut 12->16 bit")}, {"outputLut", text("Nolicv3")}},
+    send("Lin->Nolic", join({{{"inputLut", std::string("qLut 12->16 bit")}, {"outputLut", std::string("Nolicv3")}},
                              matrix,
                              {{"underscan", m_settings.getUnderscan()},
                               {"dataOffset", blackLevel},
@@ -265,8 +259,8 @@ void ProcessingGraphParameterizer::parameterizeOutputColours() const
     send("SaturationMatrix", join({matrix,
                                    {{"setSaturationFactor", isCameraLook ? s.getCDLSaturationParameter() : 1.0},
                                     {"setImageDataOffsetValue", blackLevel}}}));
-    send("Nolic->Video", join({{{"inputLut", text("ToneMapCurveV3")},
-                                {"outputLut", text("GammaCurveV3")},
+    send("Nolic->Video", join({{{"inputLut", std::string("ToneMapCurveV3")},
+                                {"outputLut", std::string("GammaCurveV3")},
                                 {"asa", double(s.getISO())},
                                 {"colorSpace", gammaColorSpace(m_settings)},
                                 {"dataOffset", blackLevel}},
@@ -291,7 +285,7 @@ void ProcessingGraphParameterizer::parameterizeLook() const
     s.getCDLOffset(offset[0], offset[1], offset[2]);
 
     send("PrinterLights",
-         join({{{"scaling", text("PrinterLights")}},
+         join({{{"scaling", std::string("PrinterLights")}},
                gainParameters("setPrinterPointsRed", "setPrinterPointsGreen", "setPrinterPointsBlue", lights),
                {{"setPrinterPointsTriplet", Kova::formatString("%.6f %.6f %.6f", lights[0], lights[1], lights[2])}}}));
 

@@ -13,6 +13,13 @@ KovaRaw::ErrorValue publicError(int code, const char* format, const Arguments&..
     return KovaRaw::ErrorValue(code, "%s", Kova::formatString(format, arguments...).c_str());
 }
 
+/// The answer of calls that need a GPU.
+inline KovaRaw::ErrorValue notInThisBuild()
+{
+    return KovaRaw::ErrorValue(KovaRaw::ErrorCodes::NotInThisBuild,
+                               "Not supported by the CPU only version of the KovaRawSDK.");
+}
+
 /// What a host gets to see of an internal result. The default code stands in for an error's missing one.
 inline KovaRaw::ErrorValue toPublic(const Kova::ErrorValue& error, int defaultCode = 0)
 {

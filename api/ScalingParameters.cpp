@@ -88,11 +88,6 @@ int filterSize(const ProcessingGraphSettings& settings, bool isSharpDebayering, 
     return isSharpDebayering ? 9 : 7;
 }
 
-std::string text(const char* value)
-{
-    return value;
-}
-
 }
 
 NodeParameters downscaleParameters(const ProcessingGraphSettings& settings)
@@ -107,12 +102,12 @@ NodeParameters downscaleParameters(const ProcessingGraphSettings& settings)
         s.getSharpness() == environmentNumber("KOVARAW_DOWNSCALE_SHARPNESS_CAMERA_REFERENCE").value_or(-1);
 
     NodeParameters parameters{
-        {"anamorph", text(!isDesqueezed(settings)        ? "none"
-                          : s.getAnamorphFactor() == 2.0 ? "compress"
-                                                         : "hawk")},
+        {"anamorph", std::string(!isDesqueezed(settings)        ? "none"
+                                 : s.getAnamorphFactor() == 2.0 ? "compress"
+                                                                : "hawk")},
         {"method", isCameraReference ? 1 : 0},
         {"sharpness", isCameraReference ? 100 : filterSharpness(settings)},
-        {"downscale", text(s.getDownscaleFactor() == 0.0 ? noScaling : scaling.preset)},
+        {"downscale", std::string(s.getDownscaleFactor() == 0.0 ? noScaling : scaling.preset)},
         {"filterSize", std::to_string(filterSize(settings, isSharpDebayering, isTabled))},
         {"sharpnessLimit", sharpnessLimit(settings, isSharpDebayering)},
     };
@@ -137,9 +132,13 @@ NodeParameters proxyParameters(const ProcessingGraphSettings& settings)
     const Scaling& scaling = scalingFor(settings);
     const ProxyArea area = settings.getProcessingVersion() == 4.0 ? scaling.proxyArea : ProxyArea{0, 0};
     NodeParameters parameters{
-        {"setInputOffsetX", area.left},     {"setInputOffsetY", area.top}, {"setXCut", area.horizontalCut},
-        {"setYCut", area.verticalCut},      {"setInputWidth", area.width}, {"setInputHeight", area.height},
-        {"methodByName", text("bilinear")},
+        {"setInputOffsetX", area.left},
+        {"setInputOffsetY", area.top},
+        {"setXCut", area.horizontalCut},
+        {"setYCut", area.verticalCut},
+        {"setInputWidth", area.width},
+        {"setInputHeight", area.height},
+        {"methodByName", std::string("bilinear")},
     };
     if (hasFixedProxySize(settings)) {
         parameters.push_back({"width", scaling.proxySize.width});

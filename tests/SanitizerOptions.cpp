@@ -1,5 +1,11 @@
 /// Memory that can't be had is an error to the library, not the end of a test.
 #define KOVARAW_OPTIONS extern "C" __attribute__((visibility("default"))) const char*
 
-KOVARAW_OPTIONS __asan_default_options() { return "allocator_may_return_null=1"; }
-KOVARAW_OPTIONS __tsan_default_options() { return "allocator_may_return_null=1"; }
+KOVARAW_OPTIONS __asan_default_options()
+{
+    return "allocator_may_return_null=1";
+}
+KOVARAW_OPTIONS __tsan_default_options()
+{
+    return "allocator_may_return_null=1";
+}

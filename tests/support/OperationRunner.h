@@ -14,7 +14,8 @@ class OperationRunner
 public:
     explicit OperationRunner(int threads = 1, Operation operation = {}, Capabilities capabilities = {})
         : m_source(ElementIdHashedString("Source", "source")), m_sourcePort(m_source, "out"),
-          m_node(ElementIdHashedString("Tested", "node"), {}, Memory::ManagedMemAllocator(), capabilities, std::move(operation))
+          m_node(ElementIdHashedString("Tested", "node"), {}, Memory::ManagedMemAllocator(), capabilities,
+                 std::move(operation))
     {
         m_pool.setNumThreads(threads - 1);
         m_node.setThreadPool(&m_pool);

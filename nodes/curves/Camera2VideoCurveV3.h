@@ -1,6 +1,5 @@
 #pragma once
 
-#include "graph/NodeMessageDefinition.h"
 #include "nodes/curves/Nolicv3.h"
 
 namespace Kova

@@ -17,6 +17,7 @@ class CurveOperation : public ImageOperation
 {
 public:
     void prepare(Frame& frame, const Image& input) override;
+    /// Not by `row`, which sees no more than eight planes.
     void compute(const Image& input, Image& output, Frame& frame) const override;
     int computedPlanes() const override { return allPlanes; }
 

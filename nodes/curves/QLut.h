@@ -22,13 +22,6 @@ public:
     QLutGenerator() { setParameters({}, {}, QLutDirection::Compress); }
 };
 
-/// With these points 16 bits fit into 12: full precision in the shadows, half as much in every further octave.
-inline const std::vector<int>& defaultQuantizationPoints()
-{
-    static const std::vector<int> points{1023, 2047, 4095, 8191, 16383, 32767, 65535};
-    return points;
-}
-
 /// The numbers of a comma-separated list. The word "dump" among them sets `dump`.
 std::vector<int> parseQLutParameterString(const std::string& text, bool& dump);
 
@@ -43,6 +36,7 @@ private:
 
     QLutDirection m_direction;
     QLutGenerator m_generator;
+    /// So 16 bits fit into 12: full precision in the shadows, half as much in every further octave.
     std::string m_points = "1023,2047,4095,8191,16383,32767,65535";
     std::string m_levels;
 };

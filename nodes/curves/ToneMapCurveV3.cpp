@@ -207,7 +207,7 @@ LookTable ToneMapCurveV3::lookTable()
 const SKlut<std::uint16_t>& ToneMapCurveV3::generateLut()
 {
     const LookTable table = lookTable();
-    const bool isFree = &nolicv3Preset(m_preset, m_encoding) == &m_encoding;
+    const bool isFree = m_preset == "free";
     return m_generator.lutFor(isFree ? m_knee : builtInShape, isFree ? m_shoulder : builtInShape, m_asa,
                               nolicv3Preset(m_preset, m_encoding), m_maxValue, table);
 }

@@ -15,7 +15,6 @@ public:
     /// only when kernels are made. Throws where there are none of this kind; sharpness goes from 10 to 500.
     void setFilterParameters(int sharpness, int filterSize, bool useTabulatedFilter, int maxIterations);
 
-    Ratio ratio() const { return m_ratio; }
     const FilterSet& getFilterSet() const { return m_kernels; }
     /// What becomes of lines of a length. Ringing is limited from a sharpness of `sharpnessLimit` on.
     LineSettings lines(int length, int cut, int offset, int sharpnessLimit) const;

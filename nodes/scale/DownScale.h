@@ -5,7 +5,6 @@
 #include "nodes/scale/DownSampleXtoY.h"
 #include "nodes/scale/MultiphaseFilterSet.h"
 
-#include <limits>
 #include <map>
 #include <string>
 
@@ -24,7 +23,7 @@ public:
     ImageShape outputShape(const ImageShape& input) const override;
     bool isIdentity() const override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
-    int computedPlanes() const override { return std::numeric_limits<int>::max(); }
+    int computedPlanes() const override { return allPlanes; }
 
 private:
     enum class Workflow

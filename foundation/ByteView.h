@@ -9,25 +9,17 @@
 namespace Kova
 {
 
-/// Bytes from outside: every read is tested against the end, and numbers are put together in the stated byte order.
+/// Bytes from outside: every read is tested against the end. Numbers are little-endian.
 class ByteView
 {
 public:
-    enum class Order
-    {
-        Little,
-        Big
-    };
-
     ByteView() = default;
-    ByteView(const void* data, std::uint64_t size, Order order = Order::Little)
-        : m_data(static_cast<const unsigned char*>(data)), m_size(data ? size : 0), m_order(order)
+    ByteView(const void* data, std::uint64_t size)
+        : m_data(static_cast<const unsigned char*>(data)), m_size(data ? size : 0)
     {}
 
     const unsigned char* data() const { return m_data; }
     std::uint64_t size() const { return m_size; }
-    Order order() const { return m_order; }
-    void setOrder(Order order) { m_order = order; }
 
     bool contains(std::uint64_t offset, std::uint64_t length) const
     {
@@ -37,7 +29,7 @@ public:
     ByteView part(std::uint64_t offset, std::uint64_t length) const
     {
         require(offset, length);
-        return {m_data + offset, length, m_order};
+        return {m_data + offset, length};
     }
 
     /// An integer or floating-point number; throws where it does not lie inside.
@@ -47,8 +39,8 @@ public:
         static_assert(std::is_arithmetic_v<Number>);
         require(offset, sizeof(Number));
         std::uint64_t bits = 0;
-        for (std::size_t i = 0; i < sizeof(Number); ++i)
-            bits = bits << 8 | m_data[offset + (m_order == Order::Big ? i : sizeof(Number) - 1 - i)];
+        for (std::size_t i = sizeof(Number); i-- > 0;)
+            bits = bits << 8 | m_data[offset + i];
         if constexpr (std::is_same_v<Number, float>) {
             const auto narrow = static_cast<std::uint32_t>(bits);
             float number;
@@ -72,7 +64,6 @@ private:
 
     const unsigned char* m_data = nullptr;
     std::uint64_t m_size = 0;
-    Order m_order = Order::Little;
 };
 
 }

@@ -77,11 +77,10 @@ void matrix<T>::alloc(int rows, int cols, const Alignment& alignment, const Kova
         m_cols = cols;
         m_stride = layout.stride;
     } catch (ErrorValue& error) {
-        release();
         error.addContext("Failed to initialize matrix of size %ldx%ld (alignment=%s,allocator=%s)", cols, rows,
                          alignment.toString(), allocator.name());
         Kova::logErr("CordalIP::matrix<T>::initialize() : %s", error.message());
-        throw ErrorValue(error);
+        throw;
     }
 }
 

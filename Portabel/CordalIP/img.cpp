@@ -53,23 +53,20 @@ void img<T>::create(int planes, int rows, int cols, const Alignment& alignment, 
     reset();
     if (planes < 1 || rows < 1 || cols < 1)
         return;
-    try {
-        withLoggedContext(
-            [&] {
-                alignment.checked();
-                try {
-                    m_planes.resize(static_cast<std::size_t>(planes));
-                    for (matrix<T>& plane : m_planes)
-                        plane.alloc(rows, cols, alignment, allocator);
-                } catch (const std::bad_alloc& exception) {
-                    throw ErrorValue("bad alloc: %s", exception.what());
-                }
-            },
-            "Failed to initialize %ldx%ldx%ldx image", cols, rows, planes);
-    } catch (const ErrorValue&) {
-        reset();
-        throw;
-    }
+    std::vector<matrix<T>> created;
+    withLoggedContext(
+        [&] {
+            alignment.checked();
+            try {
+                created.resize(static_cast<std::size_t>(planes));
+                for (matrix<T>& plane : created)
+                    plane.alloc(rows, cols, alignment, allocator);
+            } catch (const std::bad_alloc& exception) {
+                throw ErrorValue("bad alloc: %s", exception.what());
+            }
+        },
+        "Failed to initialize %ldx%ldx%ldx image", cols, rows, planes);
+    m_planes = std::move(created);
     m_ownLayout = alignment;
     m_aoi = {0, rows, 0, cols};
 }

@@ -21,18 +21,13 @@ class RootNode
 public:
     virtual ~RootNode() = default;
 
-    void setInputManager(InputManager* manager)
-    {
-        m_inputManager = manager;
-        onInputManagerSet();
-    }
+    void setInputManager(InputManager* manager) { m_inputManager = manager; }
     /// Whether the source itself has something new, without any message.
     virtual bool hasNewInput() const { return false; }
 
     InputMode inputMode() const { return m_mode; }
 
 protected:
-    virtual void onInputManagerSet() {}
     InputManager* inputManager() const { return m_inputManager; }
 
     /// Handles the message "mode". "Stop" keeps the mode.

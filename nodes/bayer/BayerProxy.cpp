@@ -1,6 +1,5 @@
 #include "nodes/bayer/BayerProxy.h"
 
-#include <cstring>
 #include <utility>
 
 namespace Kova

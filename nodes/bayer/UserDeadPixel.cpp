@@ -57,19 +57,18 @@ void UserDeadPixel::compute(const Image& input, Image& output, Frame& frame) con
         copy(output, input);
 
     const Site offset = UserPixelMask::sensorOffset(mosaic.cols(), mosaic.rows());
-    const auto parts = static_cast<std::size_t>(frame.parallel.parts());
-    const auto work = [&](std::size_t part) {
-        for (std::size_t i = m_sites.size() * part / parts; i < m_sites.size() * (part + 1) / parts; ++i) {
-            const std::int64_t x = std::int64_t{m_sites[i].x} - offset.x;
-            const std::int64_t y = std::int64_t{m_sites[i].y} - offset.y;
+    frame.parallel.stripes(static_cast<int>(m_sites.size()), [&](const Stripe& range) {
+        for (int i = range.start; i < range.end(); ++i) {
+            const Site& listed = m_sites[static_cast<std::size_t>(i)];
+            const std::int64_t x = std::int64_t{listed.x} - offset.x;
+            const std::int64_t y = std::int64_t{listed.y} - offset.y;
             if (x < 0 || y < 0 || x >= mosaic.cols() || y >= mosaic.rows())
                 continue;
             const Site site{static_cast<int>(x), static_cast<int>(y)};
             output.plane(0).rowAddress(site.y)[site.x] =
                 m_mode == Mode::Mark ? markedSample : repaired(mosaic, site, offset);
         }
-    };
-    frame.parallel.run(static_cast<int>(parts), [&](int part) { work(static_cast<std::size_t>(part)); }).throwIfError();
+    });
 }
 
 /// That one of the sound neighbours which is nearest to their mean.

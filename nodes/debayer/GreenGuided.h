@@ -28,18 +28,4 @@ StripeJob greenGuided(const DebayerTask& task, const GreenGuidedMethod& method);
 StripeJob zarn1(const DebayerTask& task);
 StripeJob nearestRel(const DebayerTask& task);
 
-/// Sums of green differences along and across the row.
-struct Activity
-{
-    int horizontal;
-    int vertical;
-};
-inline Activity greenActivity(const Window& m, int i)
-{
-    return {2 * difference(m, i, 0, -1, 0, 1) + difference(m, i, -1, -2, -1, 0) + difference(m, i, -1, 0, -1, 2) +
-                difference(m, i, 1, -2, 1, 0) + difference(m, i, 1, 0, 1, 2),
-            2 * difference(m, i, -1, 0, 1, 0) + difference(m, i, -2, -1, 0, -1) + difference(m, i, 0, -1, 2, -1) +
-                difference(m, i, -2, 1, 0, 1) + difference(m, i, 0, 1, 2, 1)};
-}
-
 }

@@ -31,14 +31,9 @@ KOVARAW_CLONES void interpolateGreen(const Window& mosaic, std::uint16_t* __rest
         const int centre = 2 * m(i, 0, 0);
         const int horizontal = estimate(m(i, 0, -1), m(i, 0, 1), centre - m(i, 0, -2) - m(i, 0, 2), pass, dark);
         const int vertical = estimate(m(i, -1, 0), m(i, 1, 0), centre - m(i, -2, 0) - m(i, 2, 0), pass, dark);
-        const int horizontalSum = 2 * difference(m, i, 0, -1, 0, 1) + difference(m, i, -1, -2, -1, 0) +
-                                  difference(m, i, -1, 0, -1, 2) + difference(m, i, 1, -2, 1, 0) +
-                                  difference(m, i, 1, 0, 1, 2) + difference(m, i, -2, -1, -2, 1) +
-                                  difference(m, i, 2, -1, 2, 1);
-        const int verticalSum = 2 * difference(m, i, -1, 0, 1, 0) + difference(m, i, -2, -1, 0, -1) +
-                                difference(m, i, 0, -1, 2, -1) + difference(m, i, -2, 1, 0, 1) +
-                                difference(m, i, 0, 1, 2, 1) + difference(m, i, -1, -2, 1, -2) +
-                                difference(m, i, -1, 2, 1, 2);
+        const Activity activity = greenActivity(m, i);
+        const int horizontalSum = activity.horizontal + difference(m, i, -2, -1, -2, 1) + difference(m, i, 2, -1, 2, 1);
+        const int verticalSum = activity.vertical + difference(m, i, -1, -2, 1, -2) + difference(m, i, -1, 2, 1, 2);
         green[i] = static_cast<std::uint16_t>(blend(weight(horizontalSum, verticalSum), horizontal, vertical));
     }
 }

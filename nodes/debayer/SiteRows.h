@@ -101,6 +101,20 @@ inline int difference(const Window& w, int i, int dy1, int dx1, int dy2, int dx2
     return std::abs(w(i, dy1, dx1) - w(i, dy2, dx2));
 }
 
+/// Sums of green differences around a red or blue site, along and across the row.
+struct Activity
+{
+    int horizontal;
+    int vertical;
+};
+inline Activity greenActivity(const Window& m, int i)
+{
+    return {2 * difference(m, i, 0, -1, 0, 1) + difference(m, i, -1, -2, -1, 0) + difference(m, i, -1, 0, -1, 2) +
+                difference(m, i, 1, -2, 1, 0) + difference(m, i, 1, 0, 1, 2),
+            2 * difference(m, i, -1, 0, 1, 0) + difference(m, i, -2, -1, 0, -1) + difference(m, i, 0, -1, 2, -1) +
+                difference(m, i, -2, 1, 0, 1) + difference(m, i, 0, 1, 2, 1)};
+}
+
 /// One step of a method, which fills a row from rows of the steps before it. `lead` says how many rows above and below
 /// those of the stripe are needed.
 struct RowStep

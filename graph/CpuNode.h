@@ -24,7 +24,7 @@ public:
     CpuNode(ElementIdHashedString id, const Tobrik::Alignment& alignment, const Memory::MemAllocator& allocator,
             Capabilities capabilities = {}, Operation operation = {})
         : NodeImgProcMonadic(std::move(id), alignment, allocator, capabilities.canBeDisabled),
-          m_supportsThreading(capabilities.supportsThreading), m_operation(std::move(operation))
+          m_operation(std::move(operation))
     {
         inPort.setDataAccessPolicy(m_operation.accessPolicy());
         if constexpr (!isPlainImage)
@@ -51,12 +51,6 @@ public:
                 processFrame(info);
             },
             "Processing failed in node %s", getId().toString());
-    }
-
-    /// Types that don't support threading work on the calling thread, whatever thread count they are sent.
-    void setThreadPool(ThreadPool* pool) override
-    {
-        NodeImgProcMonadic::setThreadPool(m_supportsThreading ? pool : nullptr);
     }
 
     // A disabled node hands on its 16-bit input, so a type with another kind of output changes its port.
@@ -106,34 +100,33 @@ private:
         const bool isWhole = area == Tobrik::AOI{0, whole.rows(), 0, whole.cols()};
         const Image input = isWhole ? whole : area.dx < 1 || area.dy < 1 ? Image() : Image(whole, area);
         NodePortOutImage<Sample>& port = resultPort();
-        if constexpr (isPlainImage) {
-            if (canShareMemory(input)) {
-                Image output = input;
-                if (!m_operation.isIdentity())
-                    m_operation.compute(input, output, frame);
-                port.image.map(output);
-                return finish(port, std::move(frame));
-            }
-        }
-        const ImageShape shape = m_operation.outputShape(shapeOf(input));
-        port.image.adjust(shape.planes, shape.rows, shape.cols, alignment(), allocator());
         compute(input, port.image, frame);
-        finish(port, std::move(frame));
+        port.getMetaData() = std::move(frame.metaData);
+        port.dirty = false;
     }
 
-    bool canShareMemory(const Image& input) const
+    bool canShareMemory(const Image& input, const ImageShape& shape) const
     {
         const DataAccessPolicy policy = m_operation.accessPolicy();
         if (policy == DataAccessPolicy::Propagate)
             return true;
-        const ImageShape shape = m_operation.outputShape(shapeOf(input));
         return policy == DataAccessPolicy::InPlace && !inPort.copyRequired && shape.planes == input.planeCount() &&
                shape.rows == input.rows() && shape.cols == input.cols();
     }
 
     void compute(const Image& input, Tobrik::img<Sample>& output, Frame& frame) const
     {
+        const ImageShape shape = m_operation.outputShape(shapeOf(input));
         const bool isIdentity = m_operation.isIdentity();
+        if constexpr (isPlainImage) {
+            if (canShareMemory(input, shape)) {
+                output.map(input);
+                if (!isIdentity)
+                    m_operation.compute(input, output, frame);
+                return;
+            }
+        }
+        output.adjust(shape.planes, shape.rows, shape.cols, alignment(), allocator());
         if (!isIdentity)
             m_operation.compute(input, output, frame);
         if constexpr (isPlainImage) {
@@ -144,13 +137,6 @@ private:
         }
     }
 
-    void finish(NodePortOut& port, Frame frame)
-    {
-        port.getMetaData() = frame.metaData;
-        port.dirty = false;
-    }
-
-    const bool m_supportsThreading;
     Operation m_operation;
     std::unique_ptr<NodePortOutImage<Sample>> m_result;
 };

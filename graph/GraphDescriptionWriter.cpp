@@ -1,6 +1,5 @@
 #include "graph/GraphDescriptionWriter.h"
 
-#include <algorithm>
 #include <set>
 
 namespace Kova

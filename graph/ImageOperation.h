@@ -72,7 +72,7 @@ struct Frame
     MetaDataMap metaData; ///< of the input; what the operation leaves in it goes on with the output
 };
 
-/// What one type of image node adds to the steps that all of them share (see ImageNode): its parameters and its
+/// What one type of image node adds to the steps that all of them share (see CpuNode): its parameters and its
 /// arithmetic. A plain type overrides `row` and no more. Types derive from this with their own sample type only where
 /// their output isn't a 16-bit image.
 template <class OutputSample>

@@ -1,7 +1,5 @@
 #include "graph/Node.h"
 
-#include <algorithm>
-
 namespace Kova
 {
 
@@ -24,10 +22,9 @@ MessageResult Node::receiveMsg(const NodeMessage& message)
             result.stateChanged = mode != m_proxyMode;
             m_proxyMode = mode;
         } else if (message.name == "maxCpuThreads") {
-            const int count = std::clamp(boost::any_cast<int>(message.value), 0, ThreadPool::maxThreads);
-            result.stateChanged = count != m_maxCpuThreads;
-            m_maxCpuThreads = count;
-            m_parallel.setNumThreads(count);
+            const int before = m_parallel.numThreads();
+            m_parallel.setNumThreads(boost::any_cast<int>(message.value));
+            result.stateChanged = m_parallel.numThreads() != before;
         } else if (message.name == "setThreadingModel") {
             const ThreadingModel model = threadingModelFromName(boost::any_cast<std::string>(message.value));
             result.stateChanged = model != m_parallel.threadingModel();

@@ -50,9 +50,9 @@ public:
     virtual MessageResult receiveMsg(const NodeMessage& message);
 
     /// Until there is a pool, the node's work runs on the calling thread.
-    virtual void setThreadPool(ThreadPool* pool) { m_parallel.setThreadPool(pool); }
+    void setThreadPool(ThreadPool* pool) { m_parallel.setThreadPool(pool); }
     virtual void setComChannel(NodeComChannel* channel) { m_channel = channel; }
-    virtual int getMaxCpuThreads() const { return m_maxCpuThreads; }
+    virtual int getMaxCpuThreads() const { return m_parallel.numThreads(); }
 
     /// Publishes values; does nothing where nobody listens.
     void publish(std::vector<NodeMessage> values) const;
@@ -62,14 +62,11 @@ protected:
     virtual void init() { logDebug("Initializing"); }
 
     const ParallelProcessor& parallel() const { return m_parallel; }
-    bool isProxyMode() const { return m_proxyMode.first; }
-    double proxyFactor() const { return m_proxyMode.second; }
 
 private:
     bool m_isInitialized = false;
     ElementIdHashedString m_id;
     ParallelProcessor m_parallel;
-    int m_maxCpuThreads = 0;
     std::pair<bool, double> m_proxyMode{false, 1.0};
     NodeComChannel* m_channel = nullptr;
 };

@@ -1,7 +1,6 @@
 #include "graph/ParallelProcessor.h"
 
 #include <algorithm>
-#include <system_error>
 #include <thread>
 
 namespace Kova

@@ -49,6 +49,7 @@ public:
     void setNumThreads(int count);
 
     ThreadingModel threadingModel() const { return m_model; }
+    int numThreads() const { return m_numThreads; }
     /// Into how many parts work should be cut; throws while the count is below 1.
     int parts() const;
 

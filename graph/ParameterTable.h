@@ -93,9 +93,10 @@ public:
     /// Declared, but no message that the node takes: the name of a value that it publishes.
     static Parameter published(std::string name, ValueType type, Text defaultText = {})
     {
-        Parameter parameter(
-            name, name, [](Owner&, const boost::any&) { return false; }, std::move(defaultText));
-        parameter.m_receive = nullptr;
+        Parameter parameter;
+        parameter.m_definition.key = name;
+        parameter.m_definition.name = std::move(name);
+        parameter.m_definition.defaultText = std::move(defaultText);
         return parameter.type(type).flag(NodeMessageDefinition::hiddenFlag);
     }
     /// Taken, but not declared.
@@ -138,6 +139,8 @@ public:
     }
 
 private:
+    Parameter() = default;
+
     template <class Field>
     static constexpr ValueType typeOf()
     {

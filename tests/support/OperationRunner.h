@@ -18,7 +18,8 @@ public:
                  std::move(operation))
     {
         m_pool.setNumThreads(threads - 1);
-        m_node.setThreadPool(&m_pool);
+        if (capabilities.supportsThreading)
+            m_node.setThreadPool(&m_pool);
         send("maxCpuThreads", threads);
         m_node.getInPort("in").setConnection(&m_sourcePort);
     }

@@ -1,10 +1,10 @@
 #include "api/KovaInternalImageHandler.h"
 
-#include "api/CopyImageData.h"
 #include "api/PublicError.h"
-#include "api/UnpackRawImage.h"
+#include "api/frame/CopyImageData.h"
+#include "api/frame/UnpackRawImage.h"
 #include "foundation/BasicLogger.h"
-#include "foundation/MemoryManager.h"
+#include "foundation/memory/MemoryManager.h"
 #include "graph/ImageInput.h"
 #include "nodes/bayer/BayerSensorPlugin.h"
 #include "nodes/color/Aces.h"

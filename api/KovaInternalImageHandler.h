@@ -4,8 +4,8 @@
 #include "KovaRaw/RgbImageData.h"
 #include "Portabel/CordalIP/img.h"
 #include "api/KovaRawExternalMemAllocator.h"
-#include "api/ProcessingGraphParameterizer.h"
-#include "api/RawFrame.h"
+#include "api/chain/ProcessingGraphParameterizer.h"
+#include "api/frame/RawFrame.h"
 #include "graph/RenderManager.h"
 
 #include <vector>

@@ -1,6 +1,6 @@
 #include "api/KovaRawExternalMemAllocator.h"
 
-#include "foundation/MemoryManager.h"
+#include "foundation/memory/MemoryManager.h"
 
 using Kova::Memory::MemoryManager;
 using KovaRaw::ErrorCodes;

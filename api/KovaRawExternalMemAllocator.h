@@ -1,7 +1,7 @@
 #pragma once
 
 #include "KovaRaw/KovaRawMemoryAllocator.h"
-#include "foundation/MemAllocator.h"
+#include "foundation/memory/MemAllocator.h"
 
 namespace KovaRawPrivate
 {

@@ -1,9 +1,9 @@
 #include "KovaRaw/KovaRawImageDecoder.h"
 
 #include "api/KovaInternalImageHandler.h"
-#include "api/MetadataReader.h"
-#include "api/PictureSizes.h"
 #include "api/PublicError.h"
+#include "api/frame/MetadataReader.h"
+#include "api/settings/PictureSizes.h"
 
 #include <optional>
 

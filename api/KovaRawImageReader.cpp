@@ -1,9 +1,9 @@
 #include "KovaRaw/KovaRawImageReader.h"
 
-#include "api/MetadataReader.h"
 #include "api/PublicError.h"
-#include "foundation/MemDescriptor.h"
+#include "api/frame/MetadataReader.h"
 #include "foundation/Path.h"
+#include "foundation/memory/MemDescriptor.h"
 
 #include <filesystem>
 #include <optional>

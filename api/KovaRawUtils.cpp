@@ -1,6 +1,6 @@
 #include "KovaRaw/KovaRawUtils.h"
 
-#include "api/DownscaleModes.h"
+#include "api/settings/DownscaleModes.h"
 
 #include <cstddef>
 

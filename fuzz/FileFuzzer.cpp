@@ -1,6 +1,6 @@
 #include "foundation/BasicLogger.h"
 #include "foundation/File.h"
-#include "foundation/SKlut.h"
+#include "foundation/lut/SKlut.h"
 #include "fuzz/MemoryFile.h"
 #include "nodes/bayer/BayerXtc.h"
 #include "nodes/bayer/UserPixelMask.h"

@@ -1,5 +1,5 @@
 #include "KovaRaw/KovaRaw.h"
-#include "foundation/LookLutCodec.h"
+#include "foundation/lut/LookLutCodec.h"
 #include "fuzz/MemoryFile.h"
 #include "support/RawFrames.h"
 

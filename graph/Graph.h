@@ -1,8 +1,8 @@
 #pragma once
 
 #include "foundation/ErrorObject.h"
-#include "graph/GraphStatistics.h"
-#include "graph/Node.h"
+#include "graph/node/Node.h"
+#include "graph/output/GraphStatistics.h"
 
 #include <map>
 #include <string>

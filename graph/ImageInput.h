@@ -1,8 +1,8 @@
 #pragma once
 
-#include "graph/NodeImgProcRoot.h"
-#include "graph/NodePluginInterface.h"
-#include "graph/ParameterTable.h"
+#include "graph/node/NodeImgProcRoot.h"
+#include "graph/node/NodePluginInterface.h"
+#include "graph/node/ParameterTable.h"
 
 namespace Kova
 {

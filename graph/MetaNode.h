@@ -1,6 +1,6 @@
 #pragma once
 
-#include "graph/NodeInterface.h"
+#include "graph/node/NodeInterface.h"
 
 #include <map>
 #include <memory>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/ErrorObject.h"
-#include "graph/NodePluginInterface.h"
+#include "graph/node/NodePluginInterface.h"
 
 #include <map>
 #include <string>

@@ -1,7 +1,7 @@
 #include "graph/ProcessorMetaGraph.h"
 
 #include "foundation/HighPerfTimer.h"
-#include "foundation/MemoryManager.h"
+#include "foundation/memory/MemoryManager.h"
 
 #include <algorithm>
 

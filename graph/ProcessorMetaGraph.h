@@ -2,10 +2,10 @@
 
 #include "Portabel/CordalIP/ImageLuMaLuFactory.h"
 #include "graph/Graph.h"
-#include "graph/NodeComChannel.h"
 #include "graph/NodeFactory.h"
-#include "graph/NodeParameterStore.h"
-#include "graph/RenderOutput.h"
+#include "graph/messages/NodeComChannel.h"
+#include "graph/messages/NodeParameterStore.h"
+#include "graph/output/RenderOutput.h"
 #include "io/sequence/DataSourcePluginManager.h"
 #include "io/sequence/ImageDefinition.h"
 #include "io/sequence/InputManager.h"

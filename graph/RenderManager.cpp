@@ -1,8 +1,8 @@
 #include "graph/RenderManager.h"
 
 #include "foundation/Xml.h"
-#include "graph/GraphDescriptionReader.h"
-#include "graph/GraphDescriptionWriter.h"
+#include "graph/description/GraphDescriptionReader.h"
+#include "graph/description/GraphDescriptionWriter.h"
 
 namespace Kova
 {

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "foundation/MeState.h"
-#include "graph/NodeComHub.h"
 #include "graph/NodeFactory.h"
-#include "graph/NodeParameterStore.h"
 #include "graph/PluginManager.h"
 #include "graph/ProcessorMetaGraph.h"
-#include "graph/ThreadPool.h"
+#include "graph/messages/NodeComHub.h"
+#include "graph/messages/NodeParameterStore.h"
+#include "graph/workers/ThreadPool.h"
 #include "io/sequence/FileOutputManager.h"
 #include "io/sequence/InputManager.h"
 #include "io/sequence/PerformanceMonitor.h"

@@ -2,7 +2,7 @@
 
 #include "Portabel/CordalIP/Alignment.h"
 #include "foundation/ErrorValue.h"
-#include "foundation/MemDescriptor.h"
+#include "foundation/memory/MemDescriptor.h"
 
 #include <cstddef>
 #include <cstdint>

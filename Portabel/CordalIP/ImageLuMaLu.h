@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Portabel/CordalIP/CordalMatrix.h"
-#include "foundation/SKlut.h"
+#include "foundation/lut/SKlut.h"
 
 #include <cstdint>
 #include <memory>

@@ -2,7 +2,7 @@
 
 #include "Portabel/CordalIP/HalfConversion.h"
 #include "foundation/TargetClones.h"
-#include "graph/NodePluginInterface.h"
+#include "graph/node/NodePluginInterface.h"
 #include "nodes/color/PixelBlocks.h"
 
 namespace Kova

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "graph/ImageOperation.h"
+#include "graph/node/ImageOperation.h"
 #include "nodes/color/MatrixParameters.h"
 
 namespace Kova

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "graph/ParameterTable.h"
+#include "graph/node/ParameterTable.h"
 
 #include <array>
 

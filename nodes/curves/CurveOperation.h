@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/SKlut.h"
-#include "graph/ImageOperation.h"
-#include "graph/ParameterTable.h"
+#include "foundation/lut/SKlut.h"
+#include "graph/node/ImageOperation.h"
+#include "graph/node/ParameterTable.h"
 
 #include <algorithm>
 #include <iterator>

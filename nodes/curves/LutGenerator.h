@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/SKlut.h"
-#include "graph/ImageOperation.h"
+#include "foundation/lut/SKlut.h"
+#include "graph/node/ImageOperation.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "graph/ParallelProcessor.h"
+#include "graph/workers/ParallelProcessor.h"
 
 #include <cstddef>
 #include <cstdint>

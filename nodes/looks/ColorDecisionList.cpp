@@ -1,7 +1,7 @@
 #include "nodes/looks/ColorDecisionList.h"
 
-#include "foundation/FileHeader.h"
 #include "foundation/TargetClones.h"
+#include "foundation/metadata/FileHeader.h"
 
 #include <cmath>
 #include <utility>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/LookLutCodec.h"
+#include "foundation/lut/LookLutCodec.h"
 #include "nodes/curves/CurveOperation.h"
 
 namespace Kova

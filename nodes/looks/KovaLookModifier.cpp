@@ -1,7 +1,7 @@
 #include "nodes/looks/KovaLookModifier.h"
 
-#include "foundation/FileHeader.h"
 #include "foundation/Path.h"
+#include "foundation/metadata/FileHeader.h"
 
 #include <cstring>
 

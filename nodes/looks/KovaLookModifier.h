@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/LookLutCodec.h"
-#include "graph/ImageOperation.h"
-#include "graph/ParameterTable.h"
+#include "foundation/lut/LookLutCodec.h"
+#include "graph/node/ImageOperation.h"
+#include "graph/node/ParameterTable.h"
 #include "nodes/looks/OrvelLookFile.h"
 
 namespace Kova

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "graph/NodePluginInterface.h"
+#include "graph/node/NodePluginInterface.h"
 
 namespace Kova
 {

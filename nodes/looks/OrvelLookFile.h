@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/ErrorValue.h"
-#include "foundation/SKlut.h"
+#include "foundation/lut/SKlut.h"
 
 #include <array>
 #include <cstdint>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "graph/ImageOperation.h"
-#include "graph/ParameterTable.h"
+#include "graph/node/ImageOperation.h"
+#include "graph/node/ParameterTable.h"
 #include "nodes/looks/RgbTriplet.h"
 
 namespace Kova

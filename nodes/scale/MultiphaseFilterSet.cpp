@@ -2,7 +2,7 @@
 
 #include "foundation/File.h"
 #include "foundation/Xml.h"
-#include "graph/ImageOperation.h"
+#include "graph/node/ImageOperation.h"
 
 #include <algorithm>
 #include <cmath>

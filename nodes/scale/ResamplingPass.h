@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Portabel/CordalIP/img.h"
-#include "graph/ParallelProcessor.h"
+#include "graph/workers/ParallelProcessor.h"
 #include "nodes/scale/FilterSet.h"
 #include "nodes/scale/RowFilters.h"
 

@@ -1,6 +1,6 @@
 #include "KovaRaw/KovaRaw.h"
-#include "api/DownscaleModes.h"
-#include "foundation/MemoryManager.h"
+#include "api/settings/DownscaleModes.h"
+#include "foundation/memory/MemoryManager.h"
 #include "support/RawFrames.h"
 #include "support/TemporaryDirectory.h"
 

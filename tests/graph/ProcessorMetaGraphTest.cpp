@@ -1,8 +1,8 @@
 #include "graph/ProcessorMetaGraph.h"
 
-#include "foundation/ImageMetaData.h"
+#include "foundation/metadata/ImageMetaData.h"
 #include "graph/ImageInput.h"
-#include "graph/NodeComHub.h"
+#include "graph/messages/NodeComHub.h"
 #include "support/ArithmeticNodes.h"
 
 #include <gtest/gtest.h>

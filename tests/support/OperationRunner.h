@@ -1,6 +1,6 @@
 #pragma once
 
-#include "graph/CpuNode.h"
+#include "graph/node/CpuNode.h"
 
 #include <vector>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/FileHeader.h"
+#include "foundation/metadata/FileHeader.h"
 
 #include <cstring>
 #include <vector>

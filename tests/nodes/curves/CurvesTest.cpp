@@ -9,7 +9,7 @@
 #include "nodes/curves/ToneMapCurve.h"
 #include "nodes/curves/ToneMapCurveV3.h"
 
-#include "graph/NodeComHub.h"
+#include "graph/messages/NodeComHub.h"
 #include "support/OperationRunner.h"
 #include "support/PluginCheck.h"
 #include "support/TemporaryDirectory.h"

@@ -2,8 +2,8 @@
 #include "nodes/looks/KovaLookModifier.h"
 #include "nodes/looks/OrvelLookToneMapLut.h"
 
-#include "foundation/FileHeader.h"
-#include "graph/NodeComHub.h"
+#include "foundation/metadata/FileHeader.h"
+#include "graph/messages/NodeComHub.h"
 #include "support/OperationRunner.h"
 #include "support/TemporaryDirectory.h"
 #include "support/TestImages.h"

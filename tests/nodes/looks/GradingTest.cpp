@@ -2,8 +2,8 @@
 #include "nodes/looks/LookPlugin.h"
 #include "nodes/looks/PrinterLights.h"
 
-#include "foundation/FileHeader.h"
-#include "graph/NodeComHub.h"
+#include "foundation/metadata/FileHeader.h"
+#include "graph/messages/NodeComHub.h"
 #include "support/OperationRunner.h"
 #include "support/PluginCheck.h"
 #include "support/TestImages.h"

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "api/chain/ProcessingGraphDescription.h"
+#include "api/chain/ScalingParameters.h"
+
+#include <functional>
+
+namespace KovaRawPrivate
+{
+
+/// Computes what the settings mean for the nodes of a decode graph, and sends it to those that the graph has.
+class ProcessingGraphParameterizer
+{
+public:
+    /// "*" stands for all nodes and all types.
+    using Update = std::function<void(const std::string& nodeId, const std::string& nodeType, Kova::NodeMessage value)>;
+
+    ProcessingGraphParameterizer(const ProcessingGraphSettings& settings, const ProcessingGraphDescription& graph,
+                                 Update update)
+        : m_settings(settings), m_graph(graph), m_update(std::move(update))
+    {}
+
+    /// Sends everything. Throws where settings and camera don't go together.
+    void parameterize() const;
+    /// Sends only what depends on the number of threads.
+    void setThreads(int count) const;
+
+private:
+    void send(const std::string& nodeId, const NodeParameters& parameters) const;
+
+    void parameterizeBayerNodes() const;
+    void parameterizeDebayering() const;
+    void parameterizeCameraColours() const;
+    void parameterizeScaling() const;
+    void parameterizeOutputColours() const;
+    void parameterizeLook() const;
+
+    const ProcessingGraphSettings& m_settings;
+    const ProcessingGraphDescription& m_graph;
+    Update m_update;
+};
+
+}

@@ -1,0 +1,105 @@
+#include "api/chain/ProcessingGraphSettings.h"
+
+#include "api/PublicError.h"
+#include "api/settings/DownscaleModes.h"
+
+#include <cstdlib>
+#include <tuple>
+
+namespace KovaRawPrivate
+{
+
+using namespace KovaRaw;
+
+namespace
+{
+
+bool isOpenGate(DownscaleMode mode)
+{
+    const DownscaleModeRules* rules = downscaleModeRules(mode);
+    return rules && rules->openGate;
+}
+
+bool isXtcDisabled()
+{
+    const char* value = std::getenv("DISABLE_KOVARAW_XTC");
+    return value && Kova::leadingInteger(value) == 1;
+}
+
+}
+
+ProcessingGraphSettings::ProcessingGraphSettings(const KovaRawDecoderSettings& settings, EngineSettings engine)
+    : m_settings(settings), m_engine(std::move(engine)),
+      m_debayerMode(settings.isMonochromeSensor() ? DebayerMode::None : DebayerMode(settings.getDeBayeringMode()))
+{
+    if (getProcessingVersion() == 1.0 && m_debayerMode > DebayerMode::Pqx)
+        throw Kova::ErrorValue(ErrorCodes::Internal,
+                               "internal error creating processing setup: unknown debayer mode %d", m_debayerMode);
+    if (settings.getProxyMode()) {
+        switch (settings.getProxyFactor()) {
+        case 1:
+            m_debayerMode = DebayerMode::Linear;
+            break;
+        case 2:
+            m_proxyKind = ProxyKind::HalfSize;
+            break;
+        case 3:
+            m_proxyKind = ProxyKind::BayerNode;
+            break;
+        default:
+            throw Kova::ErrorValue(ErrorCodes::Internal, "invalid proxy factor %d", settings.getProxyFactor());
+        }
+    }
+    if (settings.isLookApplied() && settings.isLookLUTApplied() &&
+        settings.getIntegratedLookLut() == KOVARAW_INTEGRATED_LUT_NONE && !settings.getLookLut())
+        throw publicError(ErrorCodes::Internal, "Error parameterising internal image handler: custom look LUT shall be "
+                                                "used but is incorrectly set!");
+
+    m_useXtc = getProcessingVersion() >= 3.0 && isQen() && !isXtcDisabled();
+    m_useNearestRel = std::getenv("KOVARAW_DEBAYER_NEAREST_REL") != nullptr;
+}
+
+const std::vector<std::string>& threadingModelNames()
+{
+    static const std::vector<std::string> names{"thread-pool", "OpenMP", "native"};
+    return names;
+}
+
+const char* ProcessingGraphSettings::getThreadingModelName() const
+{
+    const auto model = static_cast<std::size_t>(m_engine.threadingModel);
+    if (model >= threadingModelNames().size())
+        throw Kova::ErrorValue(ErrorCodes::Internal,
+                               "cannot convert ThreadingModel %d to string: invalid threading model", model);
+    return threadingModelNames()[model].c_str();
+}
+
+int ProcessingGraphSettings::getOpenGateBorder() const
+{
+    return m_debayerMode != DebayerMode::None && m_proxyKind != ProxyKind::HalfSize &&
+                   isOpenGate(m_settings.getDownscaleMode())
+               ? 2
+               : 0;
+}
+
+int ProcessingGraphSettings::getUnderscan() const
+{
+    // The other open gate modes cut more than that from the picture anyway.
+    const DownscaleMode mode = m_settings.getDownscaleMode();
+    const bool needsBorder = mode == NATIVE_3414PX || !isOpenGate(mode);
+    return needsBorder && isQen() && m_proxyKind != ProxyKind::HalfSize ? 4 : 0;
+}
+
+bool ProcessingGraphSettings::needsNewGraph(const ProcessingGraphSettings& other) const
+{
+    const auto structure = [](const ProcessingGraphSettings& graph) {
+        const KovaRawDecoderSettings& s = graph.m_settings;
+        return std::tuple(s.isMonochromeSensor(), s.getProcessingSettingsVersion(), s.getCameraType(),
+                          graph.m_proxyKind, graph.m_debayerMode, s.getColorSpace(), s.getDownscaleMode(),
+                          s.getAnamorphFactor(), s.getLookMode(), s.isLookApplied(), graph.m_useXtc,
+                          graph.m_useNearestRel, graph.m_engine.deadPixelMapXml);
+    };
+    return structure(*this) != structure(other);
+}
+
+}

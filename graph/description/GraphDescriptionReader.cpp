@@ -1,0 +1,291 @@
+#include "graph/description/GraphDescriptionReader.h"
+
+#include "foundation/File.h"
+#include "foundation/Xml.h"
+
+#include <algorithm>
+
+namespace Kova
+{
+namespace
+{
+
+constexpr std::uint64_t maxLutFileSize = 64u << 20;
+
+std::string attributeOr(const TiXmlElement& element, const char* name, const char* otherwise)
+{
+    return xmlAttribute(element, name).value_or(otherwise);
+}
+
+/// The type of a value that is given without one. Signs and exponents make a text.
+std::string inferTypeName(const std::string& value)
+{
+    if (value == "true" || value == "false")
+        return "bool";
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    const auto digits = std::count_if(value.begin(), value.end(), isDigit);
+    const auto points = std::count(value.begin(), value.end(), '.');
+    if (value.empty() || static_cast<std::size_t>(digits + points) != value.size() || points > 1)
+        return "string";
+    return points == 1 ? "double" : "int";
+}
+
+std::optional<ValueType> typeNamed(const std::string& name)
+{
+    for (const ValueType type :
+         {ValueType::Int, ValueType::Double, ValueType::Bool, ValueType::String, ValueType::LuMaLu})
+        if (name == valueTypeName(type))
+            return type;
+    return std::nullopt;
+}
+
+std::optional<NodeInterface::Version> parseVersion(const std::string& text)
+{
+    NodeInterface::Version version{};
+    std::size_t start = 0;
+    for (int& number : version) {
+        const std::size_t end = std::min(text.find('.', start), text.size());
+        const auto parsed = parseInteger(text.substr(std::min(start, end), end - std::min(start, end)));
+        if (!parsed)
+            return std::nullopt;
+        number = static_cast<int>(*parsed);
+        start = end + 1;
+    }
+    return version;
+}
+
+}
+
+std::vector<std::string> GraphDescriptionReader::read(const TiXmlElement& ipgraph)
+{
+    m_processor.clear();
+    const TiXmlElement* first = ipgraph.FirstChildElement("node");
+    for (const TiXmlElement* element = first; element; element = element->NextSiblingElement("node"))
+        createNode(*element);
+    for (const TiXmlElement* element = first; element; element = element->NextSiblingElement()) {
+        if (const auto node = m_nodes.find(element); node != m_nodes.end())
+            readNode(*element, node->second);
+        else if (element->ValueStr() == "datasources")
+            readDataSources(*element);
+        else if (element->ValueStr() == "lumalu")
+            readLuMaLu(*element);
+        else if (element->ValueStr() != "node")
+            report("Expected <node>, <lut>, <lumalu> or <colormap> element, found <%s> at line %d", element->ValueStr(),
+                   element->Row());
+    }
+    connectNodes();
+    for (const auto& [name, source] : m_dataSources)
+        for (auto [at, end] = m_dataSourceParameters.equal_range(name); at != end; ++at)
+            source->setParameter(at->second.first, at->second.second);
+    return std::move(m_problems);
+}
+
+void GraphDescriptionReader::createNode(const TiXmlElement& element)
+{
+    const auto name = xmlAttribute(element, "id");
+    const auto type = xmlAttribute(element, "type");
+    if (!name)
+        return report("Found node with no id attribute at line %d", element.Row());
+    if (!type)
+        return report("Node '%s' has no type attribute at line %d", *name, element.Row());
+    const ErrorValue result = asResult([&] { m_processor.addNode(*type, *name); });
+    if (result.isError())
+        return report("%s at line %d", result.message(), element.Row());
+    m_nodes.emplace(&element, ElementIdHashedString(*type, *name));
+}
+
+void GraphDescriptionReader::readNode(const TiXmlElement& element, const ElementIdHashedString& node)
+{
+    for (const TiXmlElement* child = element.FirstChildElement(); child; child = child->NextSiblingElement()) {
+        if (child->ValueStr() == "param")
+            readParameter(*child, node);
+        else if (child->ValueStr() == "connection")
+            readConnection(*child, node);
+        else
+            report("Node '%s' contains unknown element '%s' at line %d", node.second(), child->ValueStr(),
+                   child->Row());
+    }
+}
+
+void GraphDescriptionReader::readParameter(const TiXmlElement& element, const ElementIdHashedString& node)
+{
+    const std::string name = requireAttribute(element, "name");
+    const std::string text = requireAttribute(element, "value");
+    const auto dataSource = xmlAttribute(element, "datasource");
+    const std::string typeName = attributeOr(element, "type", dataSource ? "" : inferTypeName(text).c_str());
+    const auto type = typeNamed(typeName);
+    if (!type)
+        return report("Unknown type '%s' for parameter '%s' of node '%s'", typeName, name, node.toString());
+    const NodeInterface& nodeType = *m_services.nodeFactory.getNodeTypeInfo(node.first());
+    const NodeMessageDefinition* parameter = nodeType.findParameter(name);
+    if (!parameter || !acceptType(*type, *parameter, nodeType, element))
+        return;
+
+    if (dataSource) {
+        DataSourcePlugin* plugin = m_services.dataSources.getPlugin(node.first());
+        std::unique_ptr<DataSource> source = plugin ? plugin->createDataSource(name) : nullptr;
+        if (!source)
+            return report("No DataSource plugin found for node '%s', parameter '%s' at line %d", node.first(), name,
+                          element.Row());
+        m_dataSources.emplace(*dataSource, source.get());
+        m_processor.setDataSource(node.second(), name, std::move(source));
+        m_services.parameterStore.set(node, {name, text});
+    } else if (!text.empty() || parameter->defaultText) {
+        // Without either it is a template's place for a value, not filled in.
+        m_processor.setParameter(node, *parameter, text);
+    }
+}
+
+/// A description that is older than the node type may have another idea of the parameter's type.
+bool GraphDescriptionReader::acceptType(ValueType found, const NodeMessageDefinition& parameter,
+                                        const NodeInterface& nodeType, const TiXmlElement& element)
+{
+    if (found == parameter.type)
+        return true;
+    const std::string versionText = attributeOr(*element.Parent()->ToElement(), "version", "");
+    const auto version = parseVersion(versionText);
+    if (version && *version < nodeType.version)
+        return true;
+    const char* expected = valueTypeName(parameter.type);
+    const auto& [major, minor, patch, build] = nodeType.version;
+    if (version && nodeType.version < *version)
+        report("Plugin for node type '%s' is outdated. The XML has been created from version %s, your plugin reports "
+               "version %d.%d.%d.%d. Please update the plugin. (Found at line %d)",
+               nodeType.typeName, versionText, major, minor, patch, build, element.Row());
+    else
+        report("Wrong type of parameter '%s' of node '%s': Expected %s, found %s.\nPlease use <param name=\"%s\" "
+               "value=\"...\" type=\"%s\"> in the XML file.",
+               parameter.key, nodeType.typeName, expected, valueTypeName(found), parameter.key, expected);
+    return false;
+}
+
+void GraphDescriptionReader::readConnection(const TiXmlElement& element, const ElementIdHashedString& node)
+{
+    const auto parent = xmlAttribute(element, "parent");
+    if (!parent)
+        return report("Node '%s' has a <connection> element without parent attribute at line %d", node.second(),
+                      element.Row());
+    m_connections.push_back(
+        {*parent, attributeOr(element, "outport", "out"), node.second(), attributeOr(element, "inport", "in")});
+}
+
+void GraphDescriptionReader::readDataSources(const TiXmlElement& element)
+{
+    for (const TiXmlElement* source = element.FirstChildElement("source"); source;
+         source = source->NextSiblingElement("source"))
+    {
+        const std::string name = requireAttribute(*source, "name");
+        for (const TiXmlElement* parameter = source->FirstChildElement("param"); parameter;
+             parameter = parameter->NextSiblingElement("param"))
+            m_dataSourceParameters.emplace(
+                name, std::pair(requireAttribute(*parameter, "name"), requireAttribute(*parameter, "value")));
+    }
+}
+
+void GraphDescriptionReader::readLuMaLu(const TiXmlElement& element)
+{
+    const auto name = xmlAttribute(element, "name");
+    if (!name)
+        return report("Found lumalu with no name attribute at line %d", element.Row());
+    ImageLuMaLuFactory& factory = m_services.luMaLuFactory;
+    const std::string colormap = readColormap(element);
+    const std::string preLut = readLut(element, "lut1", [&](const std::string& lut, const std::string& path) {
+        factory.addPreLut(lut, readLutFile<float>(path));
+    });
+    const std::string postLut = readLut(element, "lut2", [&](const std::string& lut, const std::string& path) {
+        factory.addPostLut(lut, readLutFile<std::uint16_t>(path));
+    });
+    const TiXmlElement* lut2 = element.FirstChildElement("lut2");
+    if (const TiXmlElement* scaling = lut2 ? lut2->FirstChildElement("lutscaling") : nullptr)
+        factory.setLutScaling(postLut, leadingDouble(attributeOr(*scaling, "min", "0.0")),
+                              leadingDouble(attributeOr(*scaling, "max", "65535.0")));
+    factory.addLuMaLu(*name, colormap, preLut, postLut);
+}
+
+/// Numbers in groups of four: an index and its entries in the first three channels. The others are 0.
+template <class T>
+SKlut<T> GraphDescriptionReader::readLutFile(const std::string& path)
+{
+    const std::string content = readFile(path, maxLutFileSize);
+    std::string_view text = trimmed(content);
+    SKlut<T> lut(ImageLuMaLu::channels, ImageLuMaLu::depth);
+    while (!text.empty()) {
+        const auto index = takeInteger(text);
+        const std::optional<T> entries[] = {takeNumber<T>(text), takeNumber<T>(text), takeNumber<T>(text)};
+        if (!index || !entries[0] || !entries[1] || !entries[2])
+            throw ErrorValue("Invalid entry before '%s'.", trimmed(text).substr(0, 20));
+        if (*index < 0 || *index >= ImageLuMaLu::depth) {
+            report("Index %ld out of range in file %s", *index, path);
+            continue;
+        }
+        for (std::uint32_t channel = 0; channel < std::size(entries); ++channel)
+            lut.channel(channel)[*index] = *entries[channel];
+    }
+    return lut;
+}
+
+std::string GraphDescriptionReader::readColormap(const TiXmlElement& luMaLu)
+{
+    const TiXmlElement* element = luMaLu.FirstChildElement("colormap");
+    if (!element)
+        return {};
+    const std::string name = requireAttribute(*element, "name");
+    const TiXmlElement* data = element->FirstChildElement("data");
+    if (!data) {
+        report("Found colormap with no 'data' element at line %d", element->Row());
+        return name;
+    }
+    std::string_view text = data->GetText() ? data->GetText() : "";
+    Tobrik::matrix<double> matrix(3, 3);
+    for (int i = 0; i < 9; ++i) {
+        const auto number = takeDouble(text);
+        if (!number)
+            report("Found colormap with %d of 9 numbers at line %d", i, element->Row());
+        matrix.rowAddress(i / 3)[i % 3] = number.value_or(0.0);
+        if (!number)
+            break;
+    }
+    m_services.luMaLuFactory.addColormap(name, matrix);
+    const TiXmlElement* offset = element->FirstChildElement("offset");
+    const char* offsetText = offset ? offset->GetText() : nullptr;
+    m_services.luMaLuFactory.addOffset(name, static_cast<float>(leadingDouble(offsetText ? offsetText : "")));
+    return name;
+}
+
+std::string GraphDescriptionReader::readLut(const TiXmlElement& luMaLu, const char* kind, const LutReader& read)
+{
+    const TiXmlElement* element = luMaLu.FirstChildElement(kind);
+    if (!element)
+        return {};
+    const std::string name = requireAttribute(*element, "name");
+    const std::string path = requireAttribute(*element, "datafile");
+    const ErrorValue result = asResult([&] { read(name, path); });
+    if (result.isError())
+        report("Could not open file %s from line %d\n  - %s", path, element->Row(), result.message());
+    return name;
+}
+
+void GraphDescriptionReader::connectNodes()
+{
+    for (const ProcessorMetaGraph::Connection& connection : m_connections) {
+        const ErrorValue result = asResult([&] {
+            if (!m_processor.findNodeByName(connection.parent))
+                throw ErrorValue("buildGraph: Node %s has connection to non-exisiting node %s (%s).",
+                                 m_processor.findNodeByName(connection.node)->objectName(),
+                                 ElementIdHashedString("", connection.parent).toString(), connection.parent);
+            m_processor.addConnection(connection);
+        });
+        if (result.isError())
+            report("Error building graph\n  - %s", result.message());
+    }
+}
+
+std::string GraphDescriptionReader::requireAttribute(const TiXmlElement& element, const char* name)
+{
+    if (const auto value = xmlAttribute(element, name))
+        return *value;
+    report("Missing attribute '%s' at line %d", name, element.Row());
+    return {};
+}
+
+}

@@ -1,0 +1,44 @@
+#include "graph/node/NodeImgProcRoot.h"
+
+#include "foundation/metadata/ImageMetaData.h"
+#include "io/sequence/InputManager.h"
+
+namespace Kova
+{
+
+NodeImgProcRoot::NodeImgProcRoot(ElementIdHashedString id, const Tobrik::Alignment& alignment,
+                                 const Memory::MemAllocator& allocator)
+    : NodeImgProcKadic(std::move(id), alignment, allocator), outPort(addOutPort<NodePortOutImg>("out"))
+{}
+
+NodePortIn& NodeImgProcRoot::getInPort(const std::string& /*name*/)
+{
+    throw ErrorValue("root nodes do not have input ports");
+}
+
+MessageResult NodeImgProcRoot::receiveMsg(const NodeMessage& message)
+{
+    if (message.name != "mode")
+        return NodeImgProcKadic::receiveMsg(message);
+    return handleMessage(getId().toString(), message,
+                         [&] { return parseInputMode(boost::any_cast<const std::string&>(message.value)); });
+}
+
+void NodeImgProcRoot::process(NodePortOut& port, const FrameInfo& frame)
+{
+    Node::process(port, frame);
+    outPort.getMetaData().clear();
+    if (!inputManager())
+        return;
+    for (const std::string& input : inputManager()->getInputParameters(getId())) {
+        NodePortOut& fed = getOutPort(inputManager()->getInputParameter(getId(), input));
+        auto metaData = std::make_shared<ImageMetaData>();
+        metaData->rootNodeIdA = getId().first();
+        metaData->rootNodeIdB = getId().second();
+        metaData->outPortName = fed.name();
+        metaData->inputName = input;
+        fed.getMetaData().set("ImageMetaData", std::move(metaData));
+    }
+}
+
+}

@@ -1,0 +1,223 @@
+#pragma once
+
+#include "foundation/NodeMessage.h"
+#include "graph/node/NodeMessageDefinition.h"
+
+#include <functional>
+#include <initializer_list>
+#include <type_traits>
+
+namespace Kova
+{
+
+/// Texts that stand for a number in a field. Texts that aren't listed are understood, but not offered to hosts.
+struct Choices
+{
+    struct Entry
+    {
+        const char* text;
+        int number;
+        bool isListed = true;
+    };
+
+    std::vector<Entry> entries;
+    const char* errorFormat = nullptr; ///< takes the text that is none of the entries; null for the common words
+
+    int numberFor(const std::string& text) const
+    {
+        for (const Entry& entry : entries)
+            if (text == entry.text)
+                return entry.number;
+        if (!errorFormat)
+            throw InvalidData();
+        throw ErrorValue(errorFormat, text);
+    }
+};
+
+/// One parameter of a node type: how it is declared, and how a message changes its owner.
+template <class Owner>
+class Parameter
+{
+public:
+    using Text = std::optional<std::string>;
+
+    /// `access` is either a field (int, double, bool or text; a member pointer or a function that returns a reference),
+    /// or a setter that takes the text or the `boost::any` of the message and answers whether anything changed.
+    template <class Access>
+    Parameter(std::string key, std::string message, Access access, Text defaultText = {})
+    {
+        m_definition.key = std::move(key);
+        m_definition.name = std::move(message);
+        m_definition.defaultText = std::move(defaultText);
+        if constexpr (std::is_invocable_v<Access, Owner&>) {
+            using Field = std::decay_t<std::invoke_result_t<Access, Owner&>>;
+            m_definition.type = typeOf<Field>();
+            m_receive = [access](Owner& owner, const boost::any& value) {
+                return assign(std::invoke(access, owner), boost::any_cast<const Field&>(value));
+            };
+        } else if constexpr (std::is_invocable_r_v<bool, Access, Owner&, const boost::any&>) {
+            m_definition.type = ValueType::Custom;
+            m_receive = access;
+        } else {
+            m_definition.type = ValueType::String;
+            m_receive = [access](Owner& owner, const boost::any& value) {
+                return std::invoke(access, owner, boost::any_cast<const std::string&>(value));
+            };
+        }
+    }
+
+    /// Key and message have one name.
+    template <class Access>
+    Parameter(const std::string& name, Access access, Text defaultText = {})
+        : Parameter(name, name, std::move(access), std::move(defaultText))
+    {}
+
+    /// A text that chooses the number of an int or enum field.
+    template <class Access>
+    Parameter(std::string key, std::string message, Access access, Choices choices, Text defaultText = {})
+    {
+        m_definition.key = std::move(key);
+        m_definition.name = std::move(message);
+        m_definition.defaultText = std::move(defaultText);
+        m_definition.type = ValueType::String;
+        for (const Choices::Entry& entry : choices.entries)
+            if (entry.isListed)
+                m_definition.allowedValues.emplace_back(entry.text);
+        m_receive = [access, choices](Owner& owner, const boost::any& value) {
+            using Field = std::decay_t<std::invoke_result_t<Access, Owner&>>;
+            const int number = choices.numberFor(boost::any_cast<const std::string&>(value));
+            return assign(std::invoke(access, owner), static_cast<Field>(number));
+        };
+    }
+
+    /// Declared, but no message that the node takes: the name of a value that it publishes.
+    static Parameter published(std::string name, ValueType type, Text defaultText = {})
+    {
+        Parameter parameter;
+        parameter.m_definition.key = name;
+        parameter.m_definition.name = std::move(name);
+        parameter.m_definition.defaultText = std::move(defaultText);
+        return parameter.type(type).flag(NodeMessageDefinition::hiddenFlag);
+    }
+    /// Taken, but not declared.
+    template <class Access>
+    static Parameter undeclared(const std::string& message, Access access)
+    {
+        Parameter parameter(message, std::move(access));
+        parameter.m_isDeclared = false;
+        return parameter;
+    }
+
+    Parameter& type(ValueType type) { return m_definition.type = type, *this; }
+    Parameter& flag(int flag) { return m_definition.flag = flag, *this; }
+    Parameter& description(std::string text) { return m_definition.description = std::move(text), *this; }
+    Parameter& allowed(std::vector<std::string> values)
+    {
+        return m_definition.allowedValues = std::move(values), *this;
+    }
+    /// What must be made anew after a change.
+    template <class Holder>
+    Parameter& marks(bool Holder::*stale)
+    {
+        m_mark = [stale, before = m_mark](Owner& owner) {
+            if (before)
+                before(owner);
+            owner.*stale = true;
+        };
+        return *this;
+    }
+
+    const NodeMessageDefinition& definition() const { return m_definition; }
+    bool isDeclared() const { return m_isDeclared; }
+    bool isAccepted() const { return static_cast<bool>(m_receive); }
+    bool receive(Owner& owner, const boost::any& value) const
+    {
+        const bool changed = m_receive(owner, value);
+        if (changed && m_mark)
+            m_mark(owner);
+        return changed;
+    }
+
+private:
+    Parameter() = default;
+
+    template <class Field>
+    static constexpr ValueType typeOf()
+    {
+        if constexpr (std::is_same_v<Field, int>)
+            return ValueType::Int;
+        else if constexpr (std::is_same_v<Field, double>)
+            return ValueType::Double;
+        else if constexpr (std::is_same_v<Field, bool>)
+            return ValueType::Bool;
+        else if constexpr (std::is_same_v<Field, std::string>)
+            return ValueType::String;
+        else
+            return ValueType::Custom;
+    }
+    template <class Field>
+    static bool assign(Field& field, const Field& value)
+    {
+        if (field == value)
+            return false;
+        field = value;
+        return true;
+    }
+
+    NodeMessageDefinition m_definition;
+    std::function<bool(Owner&, const boost::any&)> m_receive;
+    std::function<void(Owner&)> m_mark;
+    bool m_isDeclared = true;
+};
+
+/// All parameters of a node type. What hosts are told about them and what a message does come from the same rows.
+template <class Owner>
+class ParameterTable
+{
+public:
+    ParameterTable(std::initializer_list<Parameter<Owner>> rows) : m_rows(rows) {}
+
+    /// Adds rows that several types share, made for this owner.
+    ParameterTable&& with(const std::vector<Parameter<Owner>>& rows) &&
+    {
+        m_rows.insert(m_rows.end(), rows.begin(), rows.end());
+        return std::move(*this);
+    }
+
+    /// Every change also marks this.
+    template <class Holder>
+    ParameterTable&& marking(bool Holder::*stale) &&
+    {
+        for (Parameter<Owner>& row : m_rows)
+            row.marks(stale);
+        return std::move(*this);
+    }
+
+    std::vector<NodeMessageDefinition> definitions() const
+    {
+        std::vector<NodeMessageDefinition> definitions;
+        for (const Parameter<Owner>& row : m_rows)
+            if (row.isDeclared())
+                definitions.push_back(row.definition());
+        return definitions;
+    }
+
+    MessageResult receiveMsg(Owner& owner, const std::string& nodeId, const NodeMessage& message) const
+    {
+        for (const Parameter<Owner>& row : m_rows)
+            if (row.isAccepted() && row.definition().name == message.name)
+                return handleMessage(nodeId, message, [&] {
+                    MessageResult result;
+                    result.stateChanged = row.receive(owner, message.value);
+                    return result;
+                });
+        MessageResult unknown;
+        unknown.returnType = MsgReturnType::MsgUnknown;
+        return unknown;
+    }
+
+private:
+    std::vector<Parameter<Owner>> m_rows;
+};
+
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "graph/node/NodePort.h"
+#include "graph/output/GraphStatistics.h"
+#include "graph/output/ValueTable.h"
+
+#include <optional>
+#include <variant>
+
+#include <boost/signals2/signal.hpp>
+
+namespace Kova
+{
+
+/// What a render target held after a frame: a copy that no later frame changes.
+struct RenderOutput
+{
+    using Value = std::variant<Image, Tobrik::img<half>, bool, double, std::vector<double>,
+                               std::vector<std::pair<double, double>>, VariantValueTableData>;
+
+    ElementIdHashedString nodeId;
+    std::string portName;
+    DataType dataType;
+    MetaDataMap metaData;
+    Value value;
+
+    /// Nothing for kinds of data that have no output.
+    static std::optional<RenderOutput> create(NodePortOut& port);
+};
+
+/// All outputs of one frame.
+struct RenderOutputSet
+{
+    int frameNumber = 0;
+    ErrorValue status;
+    GraphStatistics info;
+    std::vector<RenderOutput> outputs;
+
+    /// The first output of that port; null where there is none.
+    const RenderOutput* find(const ElementIdHashedString& nodeId, const std::string& portName) const;
+};
+
+using RenderOutputSignal = boost::signals2::signal<void(const RenderOutputSet&)>;
+
+}

@@ -1,0 +1,230 @@
+#include "api/chain/ProcessingGraphParameterizer.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+using namespace KovaRaw;
+using namespace KovaRawPrivate;
+
+namespace
+{
+
+using Change = std::function<void(KovaRawDecoderSettings&)>;
+
+KovaRawDecoderSettings settingsWith(const Change& change)
+{
+    KovaRawDecoderSettings settings;
+    change(settings);
+    return settings;
+}
+
+class EnvironmentVariable
+{
+public:
+    EnvironmentVariable(const char* name, const char* value) : m_name(name) { setenv(name, value, 1); }
+    ~EnvironmentVariable() { unsetenv(m_name); }
+
+private:
+    const char* m_name;
+};
+
+/// "id" or "id:type", joined.
+std::string textOf(const IpGuiLayout& graph)
+{
+    std::string text;
+    for (const IpGuiLayout::GraphNode& node : graph.nodes())
+        text += (text.empty() ? "" : " ") + node.id + (node.id == node.type ? "" : ":" + node.type);
+    return text;
+}
+
+std::string chainOf(const KovaRawDecoderSettings& settings)
+{
+    return textOf(layOutGraph(ProcessingGraphSettings(settings)));
+}
+
+const std::string qenDebayering = "DebayerQenQLutIn:QLut16to12 debayering DebayerQenQLutOut:QLut12to16 ";
+const std::string videoOutput = " ToneMapCurveV3 SaturationMatrix GammaCurveV3";
+
+/// The values that reach the nodes, under "id.name".
+std::map<std::string, std::string> parametersOf(const KovaRawDecoderSettings& settings)
+{
+    const ProcessingGraphSettings graphSettings(settings);
+    const IpGuiLayout layout = layOutGraph(graphSettings);
+    const ProcessingGraphDescription graph{"", layout.idToType(), layout.lastNodeId()};
+    std::map<std::string, std::string> values;
+    const auto keep = [&](const std::string& id, const std::string&, const Kova::NodeMessage& parameter) {
+        std::string& text = values[id + "." + parameter.name];
+        if (const auto* number = boost::any_cast<int>(&parameter.value))
+            text = std::to_string(*number);
+        else if (const auto* real = boost::any_cast<double>(&parameter.value))
+            text = Kova::formatString("%.6f", *real);
+        else if (const auto* flag = boost::any_cast<bool>(&parameter.value))
+            text = *flag ? "true" : "false";
+        else if (const auto* string = boost::any_cast<std::string>(&parameter.value))
+            text = *string;
+    };
+    ProcessingGraphParameterizer(graphSettings, graph, keep).parameterize();
+    return values;
+}
+
+}
+
+TEST(ProcessingGraph, HasTheNodesThatTheSettingsCallFor)
+{
+    const std::string input = "ImageInput QLut12to16 BayerXTC BayerColorBalance ";
+    const std::string openGateInput = "ImageInput OpenGateBorderCorrection:Crop QLut12to16 BayerXTC BayerColorBalance ";
+    const std::string matrix = "ColorMatrixV4:ColorMatrix Nolicv3 ";
+    const auto proxy = [](KovaRawDecoderSettings& s, DownscaleMode mode) {
+        s.setProxyMode(true);
+        s.setDownscaleMode(mode);
+    };
+    const auto look = [](KovaRawDecoderSettings& s, LookMode mode) {
+        s.applyLook(true);
+        s.setLookMode(mode);
+    };
+    const auto monochrome = [](KovaRawDecoderSettings& s, DownscaleMode mode) {
+        s.setMonochromeSensor(true);
+        s.setColorSpace(KOVARAW_CS_VIDEO_MONOCHROME);
+        s.setDownscaleMode(mode);
+    };
+    const struct
+    {
+        Change change;
+        std::string chain;
+    } cases[] = {
+        {[](auto& s) { s.setDeBayeringMode(KOVARAW_DEBAYER_QEN_3_SW); },
+         input + qenDebayering + matrix + "DownScale" + videoOutput},
+        {[](auto& s) { s.setDownscaleMode(TWO_K_1_78_FROM_3414PX); },
+         openGateInput + qenDebayering + matrix + "DownScale" + videoOutput},
+        {[](auto& s) { s.setDeBayeringMode(KOVARAW_DEBAYER_QEN_2_SW); },
+         "ImageInput QLut12to16 BayerColorBalance debayering " + matrix + "DownScale" + videoOutput},
+        {[&](auto& s) { proxy(s, TWO_K_2_39_FROM_3414PX); },
+         "ImageInput QLut12to16 BayerXTC debayering " + matrix + "DownScaleProxy:resample" + videoOutput},
+        {[&](auto& s) { proxy(s, TWO_K_FROM_2880PX); },
+         "ImageInput QLut12to16 BayerXTC debayering " + matrix + "DownScaleProxy:ResampleByScale" + videoOutput},
+        {[&](auto& s) { look(s, KOVARAW_LOOK_ORVEL_VIDEO); },
+         input + qenDebayering + matrix + "DownScale PrinterLights" + videoOutput + " ColorDecisionList"},
+        {[&](auto& s) { look(s, KOVARAW_LOOK_CDL_NOLIC); },
+         input + qenDebayering + matrix + "DownScale ColorDecisionList" + videoOutput},
+        {[](auto& s) { s.setColorSpace(KOVARAW_CS_SCENE_LINEAR_ACES); },
+         input + qenDebayering + matrix + "DownScale InvertedNolicv3 ACES"},
+        {[](auto& s) { s.setColorSpace(KOVARAW_CS_NOLIC_WIDE_GAMUT); }, input + qenDebayering + matrix + "DownScale"},
+        {[](auto& s) { s.setProcessingSettingsVersion(3.0); },
+         input + qenDebayering +
+             "ColorMatrixAdaptive Nolicv3 DownScale ToneMapCurveV3 ColorMatrixV3:ColorMatrix "
+             "GammaCurveV3"},
+        {[](auto& s) {
+             s.setProcessingSettingsVersion(1.0);
+             s.setDeBayeringMode(KOVARAW_DEBAYER_QEN_1_HW);
+             s.setCameraType(KOVARAW_CAMERA_ZARN2);
+             s.setColorSpace(KOVARAW_CS_NOLIC_CAMERA_NATIVE);
+         },
+         "ImageInput BayerColorBalance debayering Nolic DownScale"},
+        {[&](auto& s) { monochrome(s, NATIVE_2880PX); },
+         "ImageInput QLut12to16 BayerColorBalance Nolicv3 ToneMapCurveV3 GammaCurveV3"},
+        {[&](auto& s) { monochrome(s, NATIVE_2868PX); },
+         "ImageInput QLut12to16 BayerColorBalance Nolicv3 Crop ToneMapCurveV3 GammaCurveV3"},
+    };
+    for (const auto& test : cases)
+        EXPECT_EQ(chainOf(settingsWith(test.change)), test.chain);
+
+    const EnvironmentVariable noXtc("DISABLE_KOVARAW_XTC", "01");
+    const EnvironmentVariable nearest("KOVARAW_DEBAYER_NEAREST_REL", "");
+    EXPECT_EQ(chainOf({}), "ImageInput QLut12to16 BayerColorBalance debayering " + matrix + "DownScale" + videoOutput);
+}
+
+TEST(ProcessingGraph, PutsCombinedNodesInThePlaceOfRuns)
+{
+    const auto combined = [](const Change& change) {
+        const ProcessingGraphSettings settings(settingsWith(change));
+        IpGuiLayout graph = layOutGraph(settings);
+        graph.combineNodes(settings);
+        return textOf(graph);
+    };
+    EXPECT_EQ(combined([](auto&) {}),
+              "ImageInput PrepDebayer debayering Lin->Nolic:OrvelLuMaLu DownScale Nolic->Video:OrvelLuMaLu");
+    EXPECT_EQ(combined([](auto& s) { s.applyLook(true); }),
+              "ImageInput PrepDebayer debayering Lin->Nolic:OrvelLuMaLu DownScale" + videoOutput +
+                  " ColorDecisionList");
+}
+
+TEST(ProcessingGraph, IsRebuiltOnlyForOtherNodes)
+{
+    const auto needsNewGraph = [](const Change& change) {
+        return ProcessingGraphSettings(settingsWith(change)).needsNewGraph(ProcessingGraphSettings({}));
+    };
+    EXPECT_FALSE(needsNewGraph([](auto& s) {
+        s.setAdoptedWhite(KOVARAW_ILLUMINATION_PLANCK, 3200, 1, false);
+        s.setSharpness(150);
+        s.setISO(800);
+        s.setCDLSlope(1, 2, 1);
+    }));
+    EXPECT_TRUE(needsNewGraph([](auto& s) { s.setAnamorphFactor(1.3); }));
+    EXPECT_TRUE(needsNewGraph([](auto& s) { s.setLookMode(KOVARAW_LOOK_CDL_VIDEO); }));
+    EXPECT_TRUE(needsNewGraph([](auto& s) { s.setProxyMode(true); }));
+}
+
+TEST(ProcessingGraph, SendsWhatTheSettingsMeanForTheNodes)
+{
+    const struct
+    {
+        Change change;
+        std::map<std::string, std::string> expected;
+    } cases[] = {
+        {[](auto& s) {
+             s.setWhiteBalance(2, 1, 1.5, false);
+             s.setDeBayeringMode(KOVARAW_DEBAYER_QEN_3_SW);
+         },
+         {{"BayerColorBalance.red", "2.000000"},
+          {"BayerColorBalance.overscan", "4"},
+          {"debayering.DebayerMethod", "QEN-3"},
+          {"debayering.ImageBitDepth", "12"},
+          {"debayering.setColorBalanceRed", "1.000000"},
+          {"ColorMatrixV4.underscan", "4"},
+          {"SaturationMatrix.set20", "0.010776"},
+          {"DownScale.sharpness", "90"},
+          {"DownScale.downscale", "1_40"},
+          {"DownScale.method", "0"},
+          {"DownScale.filterSize", "9"},
+          {"ToneMapCurveV3.toneMapping", "Camera"}}},
+        {[](auto& s) { s.setAdoptedWhite(KOVARAW_ILLUMINATION_PLANCK, 5000, 0, false); },
+         {{"BayerColorBalance.red", "1.557140"}, {"BayerColorBalance.blue", "1.473749"}}},
+        {[](auto& s) {
+             s.setWhiteBalance(2, 1, 1.5, false);
+             s.setProxyMode(true);
+         },
+         {{"debayering.setColorBalanceRed", "2.000000"},
+          {"debayering.DebayerMethod", "Bilinear"},
+          {"debayering.ImageBitDepth", "16"},
+          {"DownScaleProxy.scaleFractionNumerator", "32"},
+          {"DownScaleProxy.scaleFractionDenominator", "45"}}},
+        {[](auto& s) { s.setDownscaleMode(TWO_K_1_78_FROM_3414PX); },
+         {{"OpenGateBorderCorrection.setCropDX", "3420"},
+          {"BayerColorBalance.overscan", "2"},
+          {"DownScale.verticalCut", "282"},
+          {"DownScale.verticalOffset", "141"},
+          {"DownScale.useTabulatedFilter", "true"}}},
+        {[](auto& s) {
+             s.setProcessingSettingsVersion(1.0);
+             s.setDeBayeringMode(KOVARAW_DEBAYER_QEN_1_HW);
+         },
+         {{"debayering.threshold", "128"}, {"DownScale.sharpness", "130"}, {"DownScale.filterSize", "7"}}},
+        {[](auto& s) {
+             s.applyLook(true);
+             s.setLookMode(KOVARAW_LOOK_ORVEL_VIDEO);
+             s.setCDLSaturationParameter(1.5);
+         },
+         {{"SaturationMatrix.setSaturationFactor", "1.500000"}, {"ColorDecisionList.applySaturation", "false"}}},
+        {[](auto& s) {
+             s.setMonochromeSensor(true);
+             s.setDownscaleMode(NATIVE_2868PX);
+         },
+         {{"Crop.setCropDX", "2868"}, {"Crop.setCropDY", "1614"}, {"Crop.setCropX", "6"}, {"Crop.setCropY", "4"}}},
+    };
+    for (const auto& test : cases) {
+        const auto values = parametersOf(settingsWith(test.change));
+        for (const auto& [name, value] : test.expected)
+            EXPECT_EQ(values.count(name) ? values.at(name) : "nothing", value) << name;
+    }
+}

@@ -1,0 +1,74 @@
+#include "graph/workers/ParallelProcessor.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <stdexcept>
+
+#include <malloc.h>
+
+namespace Kova
+{
+
+TEST(Stripes, DivideTheRows)
+{
+    using Stripes = std::vector<Stripe>;
+    EXPECT_EQ(cutIntoStripes(10, 4, 2), (Stripes{{0, 3, 0, 2}, {3, 3, 2, 2}, {6, 2, 2, 2}, {8, 2, 2, 0}}));
+    EXPECT_EQ(cutIntoStripes(5, 8).size(), 5u);
+    EXPECT_TRUE(cutIntoStripes(0, 4).empty());
+
+    const auto rowsOf = [](int height, int parts, int multiple) {
+        std::vector<int> rows;
+        for (const Stripe& stripe : cutIntoStripes(height, parts, 0, multiple))
+            rows.push_back(stripe.rows);
+        return rows;
+    };
+    EXPECT_EQ(rowsOf(11, 4, 2), (std::vector<int>{4, 2, 2, 3}));
+    EXPECT_EQ(rowsOf(7, 4, 2), (std::vector<int>{2, 2, 3}));
+    EXPECT_EQ(rowsOf(1, 4, 2), (std::vector<int>{1}));
+    EXPECT_EQ(rowsOf(1090, 4, 2), (std::vector<int>{274, 272, 272, 272}));
+}
+
+TEST(ThreadPool, KeepsNothingOfARunWithoutWorkers)
+{
+    ThreadPool pool;
+    const std::size_t before = mallinfo2().uordblks;
+    for (int i = 0; i < 10000; ++i)
+        pool.runJobs(3, [](int) {});
+    EXPECT_LT(mallinfo2().uordblks, before + 10000);
+}
+
+TEST(ParallelProcessor, RunsEveryJobAndJoinsWhatTheyThrow)
+{
+    ThreadPool pool;
+    ASSERT_FALSE(pool.setNumThreads(3).isError());
+    for (const ThreadingModel model : {ThreadingModel::ThreadPool, ThreadingModel::OpenMP, ThreadingModel::Native}) {
+        ParallelProcessor processor;
+        processor.setThreadPool(&pool);
+        processor.setThreadingModel(model);
+        EXPECT_THROW(processor.stripes(10, [](const Stripe&) {}), ErrorValue);
+        EXPECT_THROW(processor.planes(3, [](int) {}), ErrorValue);
+
+        processor.setNumThreads(7);
+        for (int repetition = 0; repetition < 200; ++repetition) {
+            std::atomic<int> rows{0};
+            processor.stripes(1000, [&](const Stripe& stripe) { rows += stripe.rows; });
+            ASSERT_EQ(rows, 1000);
+        }
+        std::atomic<int> finished{0};
+        const ErrorValue result = processor.run(20, [&](int index) {
+            ++finished;
+            if (index == 3)
+                throw ErrorValue(5, "three");
+            if (index == 8)
+                throw std::runtime_error("eight");
+        });
+        EXPECT_EQ(finished, 20);
+        EXPECT_EQ(result.message(), "eight\n  - three");
+        EXPECT_EQ(result.code(), 5);
+    }
+    pool.setNumThreads(1);
+    EXPECT_EQ(pool.getNumThreads(), 1);
+}
+
+}

@@ -55,7 +55,7 @@ void addScaling(IpGuiLayout& graph, const ProcessingGraphSettings& settings)
         graph.addNode("DownScaleProxy", hasFixedProxySize(settings) ? "resample" : "ResampleByScale");
 }
 
-bool keepsCameraColours(ColorSpace space)
+bool keepsCameraColors(ColorSpace space)
 {
     return space == KOVARAW_CS_NOLIC_CAMERA_NATIVE || space == KOVARAW_CS_NOLIC_WIDE_GAMUT;
 }
@@ -66,7 +66,7 @@ void addSceneLinearOutput(IpGuiLayout& graph)
     graph.addNode("ACES");
 }
 
-void addColourChainV1(IpGuiLayout& graph, const ProcessingGraphSettings& settings)
+void addColorChainV1(IpGuiLayout& graph, const ProcessingGraphSettings& settings)
 {
     if (needsCameraMatrix(settings))
         graph.addNode("ColorMatrixAdaptive");
@@ -77,7 +77,7 @@ void addColourChainV1(IpGuiLayout& graph, const ProcessingGraphSettings& setting
     addScaling(graph, settings);
 }
 
-void addColourChainV3(IpGuiLayout& graph, const ProcessingGraphSettings& settings)
+void addColorChainV3(IpGuiLayout& graph, const ProcessingGraphSettings& settings)
 {
     const ColorSpace space = settings.settings().getColorSpace();
     if (needsCameraMatrix(settings))
@@ -88,7 +88,7 @@ void addColourChainV3(IpGuiLayout& graph, const ProcessingGraphSettings& setting
         return addSceneLinearOutput(graph);
     if (settings.isVideoEncoding())
         graph.addNode("ToneMapCurveV3");
-    if (!keepsCameraColours(space))
+    if (!keepsCameraColors(space))
         graph.addNode("ColorMatrixV3", "ColorMatrix");
     if (settings.isVideoEncoding())
         graph.addNode("GammaCurveV3");
@@ -105,7 +105,7 @@ void addLookChain(IpGuiLayout& graph, const ProcessingGraphSettings& settings)
             graph.addNode("PrinterLights");
         graph.addNode("ToneMapCurveV3");
     }
-    if (!keepsCameraColours(s.getColorSpace()))
+    if (!keepsCameraColors(s.getColorSpace()))
         graph.addNode("SaturationMatrix");
     if (settings.isVideoEncoding())
         graph.addNode("GammaCurveV3");
@@ -113,7 +113,7 @@ void addLookChain(IpGuiLayout& graph, const ProcessingGraphSettings& settings)
         graph.addNode("ColorDecisionList");
 }
 
-void addColourChainV4(IpGuiLayout& graph, const ProcessingGraphSettings& settings)
+void addColorChainV4(IpGuiLayout& graph, const ProcessingGraphSettings& settings)
 {
     if (needsCameraMatrix(settings))
         graph.addNode("ColorMatrixV4", "ColorMatrix");
@@ -159,11 +159,11 @@ IpGuiLayout layOutGraph(const ProcessingGraphSettings& settings)
     addDebayerChain(graph, settings);
     const double version = settings.getProcessingVersion();
     if (version == 1.0)
-        addColourChainV1(graph, settings);
+        addColorChainV1(graph, settings);
     else if (version == 3.0)
-        addColourChainV3(graph, settings);
+        addColorChainV3(graph, settings);
     else if (version == 4.0)
-        addColourChainV4(graph, settings);
+        addColorChainV4(graph, settings);
     else
         throw publicError(ErrorCodes::IllegalSetting, "unknown processing settings version %lf", version);
     return graph;

@@ -11,9 +11,9 @@ namespace KovaRawPrivate
 {
 
 using namespace KovaRaw;
-using Kova::ColourDataHolder;
-using Kova::ColourDataSet;
-using Kova::ColourMatrix;
+using Kova::ColorDataHolder;
+using Kova::ColorDataSet;
+using Kova::ColorMatrix;
 using Gains = std::array<double, 3>;
 
 namespace
@@ -21,7 +21,7 @@ namespace
 
 constexpr int blackLevel = 256;
 constexpr int zarnBlackLevel = 16;
-constexpr ColourMatrix identity{1, 0, 0, 0, 1, 0, 0, 0, 1};
+constexpr ColorMatrix identity{1, 0, 0, 0, 1, 0, 0, 0, 1};
 
 NodeParameters join(std::initializer_list<NodeParameters> lists)
 {
@@ -31,7 +31,7 @@ NodeParameters join(std::initializer_list<NodeParameters> lists)
     return all;
 }
 
-NodeParameters matrixParameters(const ColourMatrix& matrix)
+NodeParameters matrixParameters(const ColorMatrix& matrix)
 {
     NodeParameters parameters;
     for (std::size_t i = 0; i < matrix.size(); ++i)
@@ -54,11 +54,11 @@ bool isOrvel(const ProcessingGraphSettings& settings)
     return settings.settings().getCameraType() == KOVARAW_CAMERA_ORVEL;
 }
 
-const ColourDataSet& colourData(const ProcessingGraphSettings& settings)
+const ColorDataSet& colorData(const ProcessingGraphSettings& settings)
 {
     const KovaRawDecoderSettings& s = settings.settings();
-    const ColourDataSet* data =
-        ColourDataSet::select(s.getCameraType(), settings.getProcessingVersion(), s.getNDFilter());
+    const ColorDataSet* data =
+        ColorDataSet::select(s.getCameraType(), settings.getProcessingVersion(), s.getNDFilter());
     if (!data)
         throw publicError(ErrorCodes::Internal, "Error parameterising internal image handler: camera does not support "
                                                 "this processing version");
@@ -75,7 +75,7 @@ Gains whiteBalance(const ProcessingGraphSettings& settings)
     s.getWhiteBalance(wanted[0], wanted[1], wanted[2]);
     s.getBurntInWhiteBalance(burntIn[0], burntIn[1], burntIn[2]);
     if (wanted == Gains{0, 0, 0})
-        ColourDataHolder(&colourData(settings))
+        ColorDataHolder(&colorData(settings))
             .calcGainFactors2(wanted[0], wanted[1], wanted[2], s.getCorrelatedColorTemperature(),
                               s.getGreenMagentaTint())
             .throwIfError();
@@ -83,15 +83,15 @@ Gains whiteBalance(const ProcessingGraphSettings& settings)
     return wanted;
 }
 
-ColourMatrix cameraMatrix(const ColourDataSet& data, double colourTemperature)
+ColorMatrix cameraMatrix(const ColorDataSet& data, double colorTemperature)
 {
-    ColourMatrix matrix = identity;
-    ColourDataHolder(&data).calcMatrix(matrix, colourTemperature).throwIfError();
+    ColorMatrix matrix = identity;
+    ColorDataHolder(&data).calcMatrix(matrix, colorTemperature).throwIfError();
     return matrix;
 }
 
 /// From the camera's colours to the working colour space.
-ColourMatrix cameraMatrix(const ProcessingGraphSettings& settings)
+ColorMatrix cameraMatrix(const ProcessingGraphSettings& settings)
 {
     const KovaRawDecoderSettings& s = settings.settings();
     switch (s.getColorSpace()) {
@@ -102,7 +102,7 @@ ColourMatrix cameraMatrix(const ProcessingGraphSettings& settings)
     default:
         break;
     }
-    const ColourMatrix matrix = cameraMatrix(colourData(settings), s.getCorrelatedColorTemperature());
+    const ColorMatrix matrix = cameraMatrix(colorData(settings), s.getCorrelatedColorTemperature());
     const bool isFinal = settings.getProcessingVersion() == 1.0 && s.getColorSpace() == KOVARAW_CS_VIDEO_P3;
     return isFinal ? Kova::toP3(matrix) : matrix;
 }
@@ -174,9 +174,9 @@ void ProcessingGraphParameterizer::parameterize() const
     parameterizeBayerNodes();
     if (m_settings.debayerMode() != DebayerMode::None)
         parameterizeDebayering();
-    parameterizeCameraColours();
+    parameterizeCameraColors();
     parameterizeScaling();
-    parameterizeOutputColours();
+    parameterizeOutputColors();
     parameterizeLook();
 }
 
@@ -218,7 +218,7 @@ void ProcessingGraphParameterizer::parameterizeDebayering() const
                               {"SaturationCorrection", false}}}));
 }
 
-void ProcessingGraphParameterizer::parameterizeCameraColours() const
+void ProcessingGraphParameterizer::parameterizeCameraColors() const
 {
     const KovaRawDecoderSettings& s = m_settings.settings();
     const double version = m_settings.getProcessingVersion();
@@ -248,10 +248,10 @@ void ProcessingGraphParameterizer::parameterizeScaling() const
     send("Crop", monochromeCropParameters(m_settings));
 }
 
-void ProcessingGraphParameterizer::parameterizeOutputColours() const
+void ProcessingGraphParameterizer::parameterizeOutputColors() const
 {
     const KovaRawDecoderSettings& s = m_settings.settings();
-    const ColourMatrix* output = Kova::outputMatrix(s.getColorSpace());
+    const ColorMatrix* output = Kova::outputMatrix(s.getColorSpace());
     const NodeParameters matrix = matrixParameters(output ? *output : identity);
     const bool isCameraLook = s.isLookApplied() && s.getLookMode() == KOVARAW_LOOK_ORVEL_VIDEO;
 
@@ -266,7 +266,7 @@ void ProcessingGraphParameterizer::parameterizeOutputColours() const
                                 {"dataOffset", blackLevel}},
                                matrix}));
     if (!m_graph.typeOf("ACES").empty()) {
-        const ColourDataSet& data = s.getNDFilter() == 1 ? ColourDataSet::acesNdFilter() : ColourDataSet::aces();
+        const ColorDataSet& data = s.getNDFilter() == 1 ? ColorDataSet::acesNdFilter() : ColorDataSet::aces();
         const bool isAces = s.getColorSpace() == KOVARAW_CS_SCENE_LINEAR_ACES;
         send("ACES", join({matrixParameters(isAces ? cameraMatrix(data, s.getCorrelatedColorTemperature()) : identity),
                            {{"setBlackSignal", blackLevel}, {"setNominalSpeed", 400}, {"setIso", s.getISO()}}}));

@@ -30,9 +30,9 @@ private:
 
     void parameterizeBayerNodes() const;
     void parameterizeDebayering() const;
-    void parameterizeCameraColours() const;
+    void parameterizeCameraColors() const;
     void parameterizeScaling() const;
-    void parameterizeOutputColours() const;
+    void parameterizeOutputColors() const;
     void parameterizeLook() const;
 
     const ProcessingGraphSettings& m_settings;

@@ -122,22 +122,22 @@ constexpr CCTData<10>::Row acesNdFilterMatrices[] = {
      0.08241107181271, -0.436201361826169, 1.35379029001346},
 };
 
-constexpr ColourMatrix videoRec709 = {
+constexpr ColorMatrix videoRec709 = {
      1.485007, -0.401216, -0.083791,
     -0.033732,  1.282887, -0.249155,
      0.010776, -0.122018,  1.111242};
 
-constexpr ColourMatrix videoP3 = {
+constexpr ColorMatrix videoP3 = {
     1.296541, -0.194182, -0.102359,
     0.019844,  1.224098, -0.243942,
     0.031999, -0.036114,  1.004115};
 
-constexpr ColourMatrix nolicFilm = {
+constexpr ColorMatrix nolicFilm = {
      1.27110325, -0.28427909,  0.01317584,
     -0.12716519,  1.43642876, -0.30926357,
     -0.12992721, -0.51028635,  1.64021356};
 
-constexpr ColourMatrix rec709ToP3 = {
+constexpr ColorMatrix rec709ToP3 = {
     0.875905, 0.12207,  0.002025,
     0.035332, 0.964542, 0.000126,
     0.016382, 0.063767, 0.919851};
@@ -208,44 +208,43 @@ typename CCTData<size>::Row CCTData<size>::at(double cct) const
 template class CCTData<5>;
 template class CCTData<10>;
 
-const ColourDataSet& ColourDataSet::processing1()
+const ColorDataSet& ColorDataSet::processing1()
 {
-    static constexpr ColourDataSet set{currentGains, processing1Matrices, TintMode::GreenStaysOne};
+    static constexpr ColorDataSet set{currentGains, processing1Matrices, TintMode::GreenStaysOne};
     return set;
 }
 
-const ColourDataSet& ColourDataSet::standard()
+const ColorDataSet& ColorDataSet::standard()
 {
-    static constexpr ColourDataSet set{currentGains, standardMatrices, TintMode::GreenStaysOne};
+    static constexpr ColorDataSet set{currentGains, standardMatrices, TintMode::GreenStaysOne};
     return set;
 }
 
-const ColourDataSet& ColourDataSet::ndFilter()
+const ColorDataSet& ColorDataSet::ndFilter()
 {
-    static constexpr ColourDataSet set{ndFilterGains, ndFilterMatrices, TintMode::GreenStaysOne};
+    static constexpr ColorDataSet set{ndFilterGains, ndFilterMatrices, TintMode::GreenStaysOne};
     return set;
 }
 
-const ColourDataSet& ColourDataSet::zarn()
+const ColorDataSet& ColorDataSet::zarn()
 {
-    static constexpr ColourDataSet set{zarnGains, zarnMatrices, TintMode::SmallestGainIsOne};
+    static constexpr ColorDataSet set{zarnGains, zarnMatrices, TintMode::SmallestGainIsOne};
     return set;
 }
 
-const ColourDataSet& ColourDataSet::aces()
+const ColorDataSet& ColorDataSet::aces()
 {
-    static constexpr ColourDataSet set{currentGains, acesMatrices, TintMode::GreenStaysOne};
+    static constexpr ColorDataSet set{currentGains, acesMatrices, TintMode::GreenStaysOne};
     return set;
 }
 
-const ColourDataSet& ColourDataSet::acesNdFilter()
+const ColorDataSet& ColorDataSet::acesNdFilter()
 {
-    static constexpr ColourDataSet set{ndFilterGains, acesNdFilterMatrices, TintMode::GreenStaysOne};
+    static constexpr ColorDataSet set{ndFilterGains, acesNdFilterMatrices, TintMode::GreenStaysOne};
     return set;
 }
 
-const ColourDataSet* ColourDataSet::select(KovaRaw::CameraType camera, double processingVersion,
-                                           unsigned short ndFilter)
+const ColorDataSet* ColorDataSet::select(KovaRaw::CameraType camera, double processingVersion, unsigned short ndFilter)
 {
     if (camera == KovaRaw::KOVARAW_CAMERA_ZARN1 || camera == KovaRaw::KOVARAW_CAMERA_ZARN2)
         return &zarn();
@@ -254,11 +253,11 @@ const ColourDataSet* ColourDataSet::select(KovaRaw::CameraType camera, double pr
     if (processingVersion == 1.0)
         return &processing1();
     if (processingVersion >= 4.0 && ndFilter == 1)
-        return &ColourDataSet::ndFilter();
+        return &ColorDataSet::ndFilter();
     return processingVersion == 3.0 || processingVersion >= 4.0 ? &standard() : nullptr;
 }
 
-ErrorValue ColourDataHolder::calcGainFactors2(double& red, double& green, double& blue, double cct, double tint) const
+ErrorValue ColorDataHolder::calcGainFactors2(double& red, double& green, double& blue, double cct, double tint) const
 {
     if (!m_dataSet)
         return ErrorValue("calcGainFactors2: No data set");
@@ -273,8 +272,8 @@ ErrorValue ColourDataHolder::calcGainFactors2(double& red, double& green, double
     return applyTintToGainFactors(red, green, blue, tint, row[4]);
 }
 
-ErrorValue ColourDataHolder::applyTintToGainFactors(double& red, double& green, double& blue, double tint,
-                                                    double slope) const
+ErrorValue ColorDataHolder::applyTintToGainFactors(double& red, double& green, double& blue, double tint,
+                                                   double slope) const
 {
     if (!m_dataSet)
         return ErrorValue("applyTintToGainFactors: No data set");
@@ -299,7 +298,7 @@ ErrorValue ColourDataHolder::applyTintToGainFactors(double& red, double& green, 
     return {};
 }
 
-ErrorValue ColourDataHolder::calcMatrix(ColourMatrix& matrix, double cct) const
+ErrorValue ColorDataHolder::calcMatrix(ColorMatrix& matrix, double cct) const
 {
     if (!m_dataSet)
         return ErrorValue("calcMatrix: No data set");
@@ -308,8 +307,8 @@ ErrorValue ColourDataHolder::calcMatrix(ColourMatrix& matrix, double cct) const
     return {};
 }
 
-ErrorValue ColourDataHolder::calcCCT(double& cct, double& tint, bool& outOfRange, double red, double green,
-                                     double blue) const
+ErrorValue ColorDataHolder::calcCCT(double& cct, double& tint, bool& outOfRange, double red, double green,
+                                    double blue) const
 {
     cct = tint = 0;
     const auto failed = [](const ErrorValue& reason) {
@@ -346,7 +345,7 @@ ErrorValue ColourDataHolder::calcCCT(double& cct, double& tint, bool& outOfRange
     return {};
 }
 
-const ColourMatrix* outputMatrix(KovaRaw::ColorSpace space)
+const ColorMatrix* outputMatrix(KovaRaw::ColorSpace space)
 {
     switch (space) {
     case KovaRaw::KOVARAW_CS_VIDEO_REC709:
@@ -360,9 +359,9 @@ const ColourMatrix* outputMatrix(KovaRaw::ColorSpace space)
     }
 }
 
-ColourMatrix toP3(const ColourMatrix& matrix)
+ColorMatrix toP3(const ColorMatrix& matrix)
 {
-    ColourMatrix product{};
+    ColorMatrix product{};
     for (std::size_t row = 0; row < 3; ++row)
         for (std::size_t column = 0; column < 3; ++column)
             for (std::size_t i = 0; i < 3; ++i)

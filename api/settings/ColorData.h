@@ -10,7 +10,7 @@ namespace Kova
 {
 
 /// Row by row.
-using ColourMatrix = std::array<double, 9>;
+using ColorMatrix = std::array<double, 9>;
 
 /// Rows that begin with a colour temperature, in ascending order.
 template <std::size_t size>
@@ -43,7 +43,7 @@ enum class TintMode
 };
 
 /// How one kind of sensor sees white and colours under light of different temperatures.
-struct ColourDataSet
+struct ColorDataSet
 {
     /// Temperature, red, green and blue gain, and the slope of the line of equal temperature through the white point.
     CCTData<5> gains;
@@ -51,38 +51,38 @@ struct ColourDataSet
     CCTData<10> matrices;
     TintMode tintMode;
 
-    static const ColourDataSet& processing1();
-    static const ColourDataSet& standard();
-    static const ColourDataSet& ndFilter();
-    static const ColourDataSet& zarn();
-    static const ColourDataSet& aces();
-    static const ColourDataSet& acesNdFilter();
+    static const ColorDataSet& processing1();
+    static const ColorDataSet& standard();
+    static const ColorDataSet& ndFilter();
+    static const ColorDataSet& zarn();
+    static const ColorDataSet& aces();
+    static const ColorDataSet& acesNdFilter();
 
     /// Null where a camera does not know the processing version.
-    static const ColourDataSet* select(KovaRaw::CameraType camera, double processingVersion, unsigned short ndFilter);
+    static const ColorDataSet* select(KovaRaw::CameraType camera, double processingVersion, unsigned short ndFilter);
 };
 
 /// Calculations on one data set.
-class ColourDataHolder
+class ColorDataHolder
 {
 public:
-    explicit ColourDataHolder(const ColourDataSet* dataSet = nullptr) : m_dataSet(dataSet) {}
-    void selectDataSet(const ColourDataSet* dataSet) { m_dataSet = dataSet; }
+    explicit ColorDataHolder(const ColorDataSet* dataSet = nullptr) : m_dataSet(dataSet) {}
+    void selectDataSet(const ColorDataSet* dataSet) { m_dataSet = dataSet; }
 
     ErrorValue calcGainFactors2(double& red, double& green, double& blue, double cct, double tint) const;
     ErrorValue applyTintToGainFactors(double& red, double& green, double& blue, double tint, double slope) const;
-    ErrorValue calcMatrix(ColourMatrix& matrix, double cct) const;
+    ErrorValue calcMatrix(ColorMatrix& matrix, double cct) const;
     /// The temperature and tint whose white point has these gains.
     ErrorValue calcCCT(double& cct, double& tint, bool& outOfRange, double red, double green, double blue) const;
 
 private:
-    const ColourDataSet* m_dataSet;
+    const ColorDataSet* m_dataSet;
 };
 
 /// From the working colour space to video Rec 709, video P3 or Nolic film; null for every other colour space.
-const ColourMatrix* outputMatrix(KovaRaw::ColorSpace space);
+const ColorMatrix* outputMatrix(KovaRaw::ColorSpace space);
 
 /// The matrix for video P3 in processing version 1.0, made from the one for Rec 709.
-ColourMatrix toP3(const ColourMatrix& matrix);
+ColorMatrix toP3(const ColorMatrix& matrix);
 
 }

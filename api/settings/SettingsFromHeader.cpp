@@ -33,7 +33,7 @@ bool isMonochromeModel(std::uint32_t model)
 
 struct TargetSpace
 {
-    ColorSpace colour;
+    ColorSpace color;
     ColorSpace monochrome;
 };
 
@@ -68,7 +68,7 @@ void KovaRawDecoderSettings::Fields::adoptCamera(const KovaRawMeta::KovaFileHead
     colorEncodingRange = KOVARAW_RANGE_FULL;
     if (content.TargetColorSpace < std::size(targetSpaces)) {
         const TargetSpace& target = targetSpaces[content.TargetColorSpace];
-        colorSpace = monochromeSensor ? target.monochrome : target.colour;
+        colorSpace = monochromeSensor ? target.monochrome : target.color;
     }
     downscaleFactor = 1.4;
     iso = static_cast<int>(content.ExposureIndex);
@@ -94,7 +94,7 @@ void KovaRawDecoderSettings::Fields::adoptWhiteBalance(const KovaRawMeta::ImageC
                                    "Erroneous metadata: no burnt in whitebalance possible in ORVEL cameras!");
         burntInWhiteBalance = {1.0, 1.0, 1.0};
         if (cameraType == KOVARAW_CAMERA_ZARN2)
-            Kova::ColourDataHolder(&Kova::ColourDataSet::zarn())
+            Kova::ColorDataHolder(&Kova::ColorDataSet::zarn())
                 .calcGainFactors2(burntInWhiteBalance[0], burntInWhiteBalance[1], burntInWhiteBalance[2],
                                   colorTemperature, 0.0)
                 .throwIfError();

@@ -5,9 +5,9 @@
 namespace KovaRaw
 {
 
-using Kova::ColourDataHolder;
-using Kova::ColourDataSet;
-using Kova::ColourMatrix;
+using Kova::ColorDataHolder;
+using Kova::ColorDataSet;
+using Kova::ColorMatrix;
 using KovaRawPrivate::publicError;
 using KovaRawPrivate::toPublic;
 
@@ -24,7 +24,7 @@ struct TemperatureRange
 constexpr TemperatureRange orvelRange{2000, 11000};
 constexpr TemperatureRange zarnRange{3200, 7000};
 
-ColorMatrix toPublicMatrix(const ColourMatrix& m)
+ColorMatrix toPublicMatrix(const ColorMatrix& m)
 {
     return {m[0], m[1], m[2], m[3], m[4], m[5], m[6], m[7], m[8]};
 }
@@ -35,16 +35,16 @@ ErrorValue KovaRawDecoderSettings::calcCCT(double& cct, double& tint, bool& outO
                                            double blue) const
 {
     const Fields& f = *m_fields;
-    const ColourDataHolder colours(ColourDataSet::select(f.cameraType, f.processingVersion, f.ndFilter));
-    return toPublic(colours.calcCCT(cct, tint, outOfRange, red, green, blue));
+    const ColorDataHolder colors(ColorDataSet::select(f.cameraType, f.processingVersion, f.ndFilter));
+    return toPublic(colors.calcCCT(cct, tint, outOfRange, red, green, blue));
 }
 
 ErrorValue KovaRawDecoderSettings::calcWhiteBalanceGainFactors(double& red, double& green, double& blue, double cct,
                                                                double tint) const
 {
     const Fields& f = *m_fields;
-    const ColourDataHolder colours(ColourDataSet::select(f.cameraType, f.processingVersion, f.ndFilter));
-    return toPublic(colours.calcGainFactors2(red, green, blue, cct, tint));
+    const ColorDataHolder colors(ColorDataSet::select(f.cameraType, f.processingVersion, f.ndFilter));
+    return toPublic(colors.calcGainFactors2(red, green, blue, cct, tint));
 }
 
 ErrorValue KovaRawDecoderSettings::setWhiteBalance(double red, double green, double blue, bool calculateCCT)
@@ -89,7 +89,7 @@ ErrorValue KovaRawDecoderSettings::setAdoptedWhite(Illumination illumination, do
 
 ErrorValue KovaRawDecoderSettings::getColorSpaceMatrixV3(ColorMatrix& matrix, ColorSpace space) const
 {
-    if (const ColourMatrix* output = Kova::outputMatrix(space))
+    if (const ColorMatrix* output = Kova::outputMatrix(space))
         matrix = toPublicMatrix(*output);
     return {};
 }
@@ -97,9 +97,9 @@ ErrorValue KovaRawDecoderSettings::getColorSpaceMatrixV3(ColorMatrix& matrix, Co
 ErrorValue KovaRawDecoderSettings::calcNolicMatrixV3(ColorMatrix& matrix, double cct, unsigned short ndFilter,
                                                      CameraType type) const
 {
-    ColourMatrix result{};
-    const ColourDataHolder colours(type == KOVARAW_CAMERA_ORVEL ? ColourDataSet::select(type, 4.0, ndFilter) : nullptr);
-    const Kova::ErrorValue error = colours.calcMatrix(result, cct);
+    ColorMatrix result{};
+    const ColorDataHolder colors(type == KOVARAW_CAMERA_ORVEL ? ColorDataSet::select(type, 4.0, ndFilter) : nullptr);
+    const Kova::ErrorValue error = colors.calcMatrix(result, cct);
     if (!error.isError())
         matrix = toPublicMatrix(result);
     return toPublic(error);
@@ -108,10 +108,10 @@ ErrorValue KovaRawDecoderSettings::calcNolicMatrixV3(ColorMatrix& matrix, double
 ErrorValue KovaRawDecoderSettings::calcColorMatrixV1(ColorMatrix& matrix, double cct, CameraType type,
                                                      ColorSpace space) const
 {
-    ColourMatrix result{1, 0, 0, 0, 1, 0, 0, 0, 1};
+    ColorMatrix result{1, 0, 0, 0, 1, 0, 0, 0, 1};
     if (space != KOVARAW_CS_NOLIC_CAMERA_NATIVE) {
-        const ColourDataHolder colours(ColourDataSet::select(type, m_fields->processingVersion, m_fields->ndFilter));
-        const Kova::ErrorValue error = colours.calcMatrix(result, cct);
+        const ColorDataHolder colors(ColorDataSet::select(type, m_fields->processingVersion, m_fields->ndFilter));
+        const Kova::ErrorValue error = colors.calcMatrix(result, cct);
         if (error.isError())
             return toPublic(error);
     }

@@ -32,23 +32,23 @@ void joinRow(const std::uint16_t* even, const std::uint16_t* odd, std::uint16_t*
 
 MosaicRows::MosaicRows(const DebayerTask& task, int keptRows, EdgeRule edges)
     : green(Site::Green, task.rows(), task.cols(), keptRows, edges),
-      colour(Site::Colour, task.rows(), task.cols(), keptRows, edges), m_task(task)
+      color(Site::Color, task.rows(), task.cols(), keptRows, edges), m_task(task)
 {}
 
 void MosaicRows::read(int y)
 {
     const bool greenIsFirst = y % 2 == 0;
-    splitRow(m_task.mosaic.rowAddress(y), greenIsFirst ? green[y] : colour[y], greenIsFirst ? colour[y] : green[y],
+    splitRow(m_task.mosaic.rowAddress(y), greenIsFirst ? green[y] : color[y], greenIsFirst ? color[y] : green[y],
              green.sites(), static_cast<std::uint16_t>(m_task.maximum()), m_task.shift);
     green.finish(y);
-    colour.finish(y);
+    color.finish(y);
 }
 
 void writeRow(Image& output, int y, const PictureRow& row)
 {
     const bool greenIsFirst = y % 2 == 0;
     const auto write = [&](int plane, const PictureRow::Plane& samples) {
-        joinRow(greenIsFirst ? samples.atGreen : samples.atColour, greenIsFirst ? samples.atColour : samples.atGreen,
+        joinRow(greenIsFirst ? samples.atGreen : samples.atColor, greenIsFirst ? samples.atColor : samples.atGreen,
                 output.plane(plane).rowAddress(y), output.cols() / 2);
     };
     write(greenIsFirst ? 0 : 2, row.own);

@@ -57,7 +57,7 @@ public:
     void read(int y);
 
     SiteRows<std::uint16_t> green;
-    SiteRows<std::uint16_t> colour;
+    SiteRows<std::uint16_t> color;
 
 private:
     const DebayerTask& m_task;
@@ -69,7 +69,7 @@ struct PictureRow
     struct Plane
     {
         const std::uint16_t* atGreen;
-        const std::uint16_t* atColour;
+        const std::uint16_t* atColor;
     };
 
     Plane green;

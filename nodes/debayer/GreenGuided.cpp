@@ -14,9 +14,9 @@ class GreenGuidedStripe
 {
 public:
     GreenGuidedStripe(const DebayerTask& task, const GreenGuidedMethod& method)
-        : m_task(task), m_method(method), m_mosaic(task), m_green(Site::Colour, task.rows(), task.cols()),
+        : m_task(task), m_method(method), m_mosaic(task), m_green(Site::Color, task.rows(), task.cols()),
           m_ownAtGreen(Site::Green, task.rows(), task.cols()), m_sites(m_green.sites()),
-          m_otherAtGreen(static_cast<std::size_t>(m_sites)), m_otherAtColour(m_otherAtGreen)
+          m_otherAtGreen(static_cast<std::size_t>(m_sites)), m_otherAtColor(m_otherAtGreen)
     {}
 
     void run(const Stripe& stripe)
@@ -46,7 +46,7 @@ private:
             for (int i = 0; i < m_sites; ++i)
                 green[i] = static_cast<std::uint16_t>(average(beside[i], beside[i + 1]));
         } else {
-            m_method.interpolateGreen(Window(m_mosaic.colour, m_mosaic.green, y), green, m_sites,
+            m_method.interpolateGreen(Window(m_mosaic.color, m_mosaic.green, y), green, m_sites,
                                       m_task.settings.threshold);
             if (!m_task.settings.mirrorsBorder)
                 for (const int i : {0, m_sites - 1})
@@ -57,28 +57,28 @@ private:
 
     void fillOwnAtGreen(int y)
     {
-        const std::uint16_t* colour = m_mosaic.colour.beside(y);
+        const std::uint16_t* color = m_mosaic.color.beside(y);
         const std::uint16_t* green = m_green.beside(y);
-        m_method.interpolateColour({colour, colour + 1, green, green + 1, m_mosaic.green[y]}, m_ownAtGreen[y], m_sites);
+        m_method.interpolateColor({color, color + 1, green, green + 1, m_mosaic.green[y]}, m_ownAtGreen[y], m_sites);
         if (!m_task.settings.mirrorsBorder) {
             const int outermost = y & 1 ? m_sites - 1 : 0;
-            m_ownAtGreen[y][outermost] = m_mosaic.colour[y][outermost];
+            m_ownAtGreen[y][outermost] = m_mosaic.color[y][outermost];
         }
     }
 
     void write(int y)
     {
-        PictureRow row{{m_mosaic.green[y], m_green[y]}, {m_ownAtGreen[y], m_mosaic.colour[y]}, {}};
+        PictureRow row{{m_mosaic.green[y], m_green[y]}, {m_ownAtGreen[y], m_mosaic.color[y]}, {}};
         if (isBorderRow(y, 1)) {
-            row.other = {m_mosaic.colour[y - 1], m_ownAtGreen[y - 1]};
+            row.other = {m_mosaic.color[y - 1], m_ownAtGreen[y - 1]};
         } else {
-            m_method.interpolateColour(
-                {m_mosaic.colour[y - 1], m_mosaic.colour[y + 1], m_green[y - 1], m_green[y + 1], m_mosaic.green[y]},
+            m_method.interpolateColor(
+                {m_mosaic.color[y - 1], m_mosaic.color[y + 1], m_green[y - 1], m_green[y + 1], m_mosaic.green[y]},
                 m_otherAtGreen.data(), m_sites);
-            m_method.interpolateColour(
+            m_method.interpolateColor(
                 {m_ownAtGreen[y - 1], m_ownAtGreen[y + 1], m_mosaic.green[y - 1], m_mosaic.green[y + 1], m_green[y]},
-                m_otherAtColour.data(), m_sites);
-            row.other = {m_otherAtGreen.data(), m_otherAtColour.data()};
+                m_otherAtColor.data(), m_sites);
+            row.other = {m_otherAtGreen.data(), m_otherAtColor.data()};
         }
         writeRow(m_task.output, y, row);
     }
@@ -90,7 +90,7 @@ private:
     SiteRows<std::uint16_t> m_ownAtGreen; ///< the colour of the row's other sites
     int m_sites;
     std::vector<std::uint16_t> m_otherAtGreen;
-    std::vector<std::uint16_t> m_otherAtColour;
+    std::vector<std::uint16_t> m_otherAtColor;
 };
 
 }

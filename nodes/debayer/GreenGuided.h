@@ -8,8 +8,8 @@ namespace Kova
 /// Where a colour is wanted, between two sites that have it. Green is known at all three.
 struct BetweenRows
 {
-    const std::uint16_t* colourA;
-    const std::uint16_t* colourB;
+    const std::uint16_t* colorA;
+    const std::uint16_t* colorB;
     const std::uint16_t* greenA;
     const std::uint16_t* greenB;
     const std::uint16_t* green;
@@ -20,7 +20,7 @@ struct BetweenRows
 struct GreenGuidedMethod
 {
     void (*interpolateGreen)(const Window& mosaic, std::uint16_t* green, int sites, int threshold);
-    void (*interpolateColour)(const BetweenRows& rows, std::uint16_t* colour, int sites);
+    void (*interpolateColor)(const BetweenRows& rows, std::uint16_t* color, int sites);
 };
 
 StripeJob greenGuided(const DebayerTask& task, const GreenGuidedMethod& method);

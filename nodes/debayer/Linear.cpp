@@ -20,8 +20,8 @@ void interpolateAtGreen(const Window& mosaic, std::uint16_t* __restrict own, std
 }
 
 KOVARAW_CLONES
-void interpolateAtColour(const Window& mosaic, std::uint16_t* __restrict green, std::uint16_t* __restrict other,
-                         int sites)
+void interpolateAtColor(const Window& mosaic, std::uint16_t* __restrict green, std::uint16_t* __restrict other,
+                        int sites)
 {
     const Window m = mosaic;
     for (int i = 0; i < sites; ++i) {
@@ -37,14 +37,13 @@ void linearStripe(const DebayerTask& task, const Stripe& stripe)
     std::vector<std::uint16_t> own(static_cast<std::size_t>(sites));
     std::vector<std::uint16_t> other(own);
     std::vector<std::uint16_t> green(own);
-    std::vector<std::uint16_t> otherAtColour(own);
+    std::vector<std::uint16_t> otherAtColor(own);
 
     const auto write = [&](int y) {
-        interpolateAtGreen(Window(mosaic.green, mosaic.colour, y), own.data(), other.data(), sites);
-        interpolateAtColour(Window(mosaic.colour, mosaic.green, y), green.data(), otherAtColour.data(), sites);
-        writeRow(
-            task.output, y,
-            {{mosaic.green[y], green.data()}, {own.data(), mosaic.colour[y]}, {other.data(), otherAtColour.data()}});
+        interpolateAtGreen(Window(mosaic.green, mosaic.color, y), own.data(), other.data(), sites);
+        interpolateAtColor(Window(mosaic.color, mosaic.green, y), green.data(), otherAtColor.data(), sites);
+        writeRow(task.output, y,
+                 {{mosaic.green[y], green.data()}, {own.data(), mosaic.color[y]}, {other.data(), otherAtColor.data()}});
     };
     walkRows(stripe, task.rows(), {{1, [&](int y) { mosaic.read(y); }}, {0, write}});
 }

@@ -27,19 +27,19 @@ void interpolateGreen(const Window& mosaic, std::uint16_t* __restrict green, int
 
 /// Half the mean of both neighbours, half the one whose green is nearer, in the ratio of the greens.
 KOVARAW_CLONES
-void interpolateColour(const BetweenRows& rows, std::uint16_t* __restrict colour, int sites)
+void interpolateColor(const BetweenRows& rows, std::uint16_t* __restrict color, int sites)
 {
     const BetweenRows r = rows;
     for (int i = 0; i < sites; ++i) {
         const int green = r.green[i];
         const bool isANearer = std::abs(r.greenA[i] - green) < std::abs(r.greenB[i] - green);
-        const int nearColour = isANearer ? r.colourA[i] : r.colourB[i];
+        const int nearColor = isANearer ? r.colorA[i] : r.colorB[i];
         const int nearGreen = isANearer ? r.greenA[i] : r.greenB[i];
         // Below 2^32, so the quotient never rounds up to the next whole number. Beyond 2^18 the result is white anyway.
-        const double ratio = static_cast<double>(green + 1) * nearColour / (nearGreen + 1);
+        const double ratio = static_cast<double>(green + 1) * nearColor / (nearGreen + 1);
         const int limitedRatio = static_cast<int>(std::min(ratio, 262144.0));
-        const int mean = (r.colourA[i] + r.colourB[i]) >> 1;
-        colour[i] = static_cast<std::uint16_t>(std::min((mean + limitedRatio) >> 1, 65535));
+        const int mean = (r.colorA[i] + r.colorB[i]) >> 1;
+        color[i] = static_cast<std::uint16_t>(std::min((mean + limitedRatio) >> 1, 65535));
     }
 }
 
@@ -47,7 +47,7 @@ void interpolateColour(const BetweenRows& rows, std::uint16_t* __restrict colour
 
 StripeJob nearestRel(const DebayerTask& task)
 {
-    return greenGuided(task, {interpolateGreen, interpolateColour});
+    return greenGuided(task, {interpolateGreen, interpolateColor});
 }
 
 }

@@ -35,20 +35,19 @@ int correctedMean(int value1, int value2, int neighbour1, int centre, int neighb
     return (2 * (centre + value1 + value2) + 2 - neighbour1 - neighbour2) >> 2;
 }
 
-int greenBetween(int green1, int green2, int colour1, int centre, int colour2)
+int greenBetween(int green1, int green2, int color1, int centre, int color2)
 {
     const int mean = (green1 + green2 + 1) >> 1;
-    const int slightlyCorrected = mean + ((centre - ((colour1 + colour2 + 1) >> 1)) >> 2);
+    const int slightlyCorrected = mean + ((centre - ((color1 + color2 + 1) >> 1)) >> 2);
     const int peakValue = mean < 511    ? mean
                           : mean < 1023 ? slightlyCorrected
-                                        : correctedMean(green1, green2, colour1, centre, colour2);
-    return interpolate(green1, green2, colour1, centre, colour2, peakValue);
+                                        : correctedMean(green1, green2, color1, centre, color2);
+    return interpolate(green1, green2, color1, centre, color2, peakValue);
 }
 
-int colourBetween(int colour1, int colour2, int guide1, int centre, int guide2)
+int colorBetween(int color1, int color2, int guide1, int centre, int guide2)
 {
-    return interpolate(colour1, colour2, guide1, centre, guide2,
-                       correctedMean(colour1, colour2, guide1, centre, guide2));
+    return interpolate(color1, color2, guide1, centre, guide2, correctedMean(color1, color2, guide1, centre, guide2));
 }
 
 KOVARAW_CLONES
@@ -67,18 +66,18 @@ void estimateGreen(const Window& mosaic, std::uint16_t* __restrict horizontal, s
 
 /// How much the difference between colour and green changes from one site to the next.
 KOVARAW_CLONES
-void findGradient(const std::uint16_t* colour, const std::uint16_t* green, const std::uint16_t* lastColour,
+void findGradient(const std::uint16_t* color, const std::uint16_t* green, const std::uint16_t* lastColor,
                   const std::uint16_t* lastGreen, int* __restrict gradient, int sites)
 {
     for (int i = 0; i < sites; ++i)
-        gradient[i] = std::abs((colour[i] - green[i]) - (lastColour[i] - lastGreen[i]));
+        gradient[i] = std::abs((color[i] - green[i]) - (lastColor[i] - lastGreen[i]));
 }
 
 /// Gradients at the colour sites of the last rows. Rows outside of the image count as 0.
 class GradientRows
 {
 public:
-    GradientRows(int rows, int cols) : m_rows(rows), m_samples(Site::Colour, rows + 4, cols, 16) {}
+    GradientRows(int rows, int cols) : m_rows(rows), m_samples(Site::Color, rows + 4, cols, 16) {}
 
     int* operator[](int y) { return m_samples[y + 2]; }
     void finish(int y)
@@ -148,21 +147,21 @@ void interpolateAtGreen(const Window& mosaic, const Window& green, std::uint16_t
     const Window g = green;
     for (int i = 0; i < sites; ++i) {
         const int centre = g(i, 0, 0);
-        own[i] = static_cast<std::uint16_t>(colourBetween(m(i, 0, -1), m(i, 0, 1), g(i, 0, -1), centre, g(i, 0, 1)));
-        other[i] = static_cast<std::uint16_t>(colourBetween(m(i, -1, 0), m(i, 1, 0), g(i, -1, 0), centre, g(i, 1, 0)));
+        own[i] = static_cast<std::uint16_t>(colorBetween(m(i, 0, -1), m(i, 0, 1), g(i, 0, -1), centre, g(i, 0, 1)));
+        other[i] = static_cast<std::uint16_t>(colorBetween(m(i, -1, 0), m(i, 1, 0), g(i, -1, 0), centre, g(i, 1, 0)));
     }
 }
 
 /// `own` and `other` are the colours at green sites. From row to row they change places.
 KOVARAW_CLONES
-void interpolateAtColour(const Window& ownAtGreen, const Window& otherAtGreen, const std::uint16_t* colour,
-                         const std::uint16_t* horizontalShare, std::uint16_t* __restrict other, int sites)
+void interpolateAtColor(const Window& ownAtGreen, const Window& otherAtGreen, const std::uint16_t* color,
+                        const std::uint16_t* horizontalShare, std::uint16_t* __restrict other, int sites)
 {
     const Window own = ownAtGreen;
     const Window wanted = otherAtGreen;
     for (int i = 0; i < sites; ++i) {
-        const int horizontal = colourBetween(wanted(i, 0, -1), wanted(i, 0, 1), own(i, 0, -1), colour[i], own(i, 0, 1));
-        const int vertical = colourBetween(own(i, -1, 0), own(i, 1, 0), wanted(i, -1, 0), colour[i], wanted(i, 1, 0));
+        const int horizontal = colorBetween(wanted(i, 0, -1), wanted(i, 0, 1), own(i, 0, -1), color[i], own(i, 0, 1));
+        const int vertical = colorBetween(own(i, -1, 0), own(i, 1, 0), wanted(i, -1, 0), color[i], wanted(i, 1, 0));
         other[i] = static_cast<std::uint16_t>(mix(horizontalShare[i], horizontal, vertical));
     }
 }
@@ -171,11 +170,10 @@ class PqxStripe
 {
 public:
     explicit PqxStripe(const DebayerTask& task)
-        : m_task(task), m_mosaic(task, keptRows, pqxEdge), m_greenH(siteRows(Site::Colour)),
-          m_greenV(siteRows(Site::Colour)), m_gradientH(task.rows(), task.cols()), m_gradientV(m_gradientH),
-          m_green(siteRows(Site::Colour)), m_horizontalShare(siteRows(Site::Colour)),
-          m_ownAtGreen(siteRows(Site::Green)), m_otherAtGreen(siteRows(Site::Green)), m_sites(m_green.sites()),
-          m_none(static_cast<std::size_t>(m_sites))
+        : m_task(task), m_mosaic(task, keptRows, pqxEdge), m_greenH(siteRows(Site::Color)),
+          m_greenV(siteRows(Site::Color)), m_gradientH(task.rows(), task.cols()), m_gradientV(m_gradientH),
+          m_green(siteRows(Site::Color)), m_horizontalShare(siteRows(Site::Color)), m_ownAtGreen(siteRows(Site::Green)),
+          m_otherAtGreen(siteRows(Site::Green)), m_sites(m_green.sites()), m_none(static_cast<std::size_t>(m_sites))
     {}
 
     void run(const Stripe& stripe)
@@ -184,7 +182,7 @@ public:
                  {{8, [&](int y) { read(y); }},
                   {6,
                    [&](int y) {
-                       estimateGreen(Window(m_mosaic.colour, m_mosaic.green, y), m_greenH[y], m_greenV[y], m_sites);
+                       estimateGreen(Window(m_mosaic.color, m_mosaic.green, y), m_greenH[y], m_greenV[y], m_sites);
                    }},
                   {4, [&](int y) { fillGradients(y); }},
                   {2, [&](int y) { fillGreen(y); }},
@@ -210,21 +208,21 @@ private:
     void read(int y)
     {
         m_mosaic.read(y);
-        for (SiteRows<std::uint16_t>* rows : {&m_mosaic.green, &m_mosaic.colour})
+        for (SiteRows<std::uint16_t>* rows : {&m_mosaic.green, &m_mosaic.color})
             convert(m_tables.forward, (*rows)[y] - 1, (*rows)[y] - 1, m_sites + 2);
     }
 
     void fillGradients(int y)
     {
-        const std::uint16_t* colour = m_mosaic.colour[y];
+        const std::uint16_t* color = m_mosaic.color[y];
         const std::uint16_t* greenH = m_greenH[y];
         int* horizontal = m_gradientH[y];
-        findGradient(colour + 1, greenH + 1, colour, greenH, horizontal + 1, m_sites - 1);
-        horizontal[0] = std::abs(colour[0] - greenH[0]);
+        findGradient(color + 1, greenH + 1, color, greenH, horizontal + 1, m_sites - 1);
+        horizontal[0] = std::abs(color[0] - greenH[0]);
         m_gradientH.finish(y);
 
         const bool isFirst = y < 2;
-        findGradient(colour, m_greenV[y], isFirst ? m_none.data() : m_mosaic.colour[y - 2],
+        findGradient(color, m_greenV[y], isFirst ? m_none.data() : m_mosaic.color[y - 2],
                      isFirst ? m_none.data() : m_greenV[y - 2], m_gradientV[y], m_sites);
         m_gradientV.finish(y);
     }
@@ -238,7 +236,7 @@ private:
 
     void fillGreenSites(int y)
     {
-        interpolateAtGreen(Window(m_mosaic.green, m_mosaic.colour, y), Window(m_mosaic.green, m_green, y),
+        interpolateAtGreen(Window(m_mosaic.green, m_mosaic.color, y), Window(m_mosaic.green, m_green, y),
                            m_ownAtGreen[y], m_otherAtGreen[y], m_sites);
         m_ownAtGreen.finish(y);
         m_otherAtGreen.finish(y);
@@ -246,16 +244,16 @@ private:
 
     void write(int y)
     {
-        interpolateAtColour(Window(m_green, m_ownAtGreen, y), Window(m_green, m_otherAtGreen, y), m_mosaic.colour[y],
-                            m_horizontalShare[y], m_otherAtColour.data(), m_sites);
+        interpolateAtColor(Window(m_green, m_ownAtGreen, y), Window(m_green, m_otherAtGreen, y), m_mosaic.color[y],
+                           m_horizontalShare[y], m_otherAtColor.data(), m_sites);
         const auto linear = [&](const std::uint16_t* samples, Samples& result) {
             convert(m_tables.backward, samples, result.data(), m_sites);
             return result.data();
         };
         writeRow(m_task.output, y,
                  {{linear(m_mosaic.green[y], m_linear[0]), linear(m_green[y], m_linear[1])},
-                  {linear(m_ownAtGreen[y], m_linear[2]), linear(m_mosaic.colour[y], m_linear[3])},
-                  {linear(m_otherAtGreen[y], m_linear[4]), linear(m_otherAtColour.data(), m_linear[5])}});
+                  {linear(m_ownAtGreen[y], m_linear[2]), linear(m_mosaic.color[y], m_linear[3])},
+                  {linear(m_otherAtGreen[y], m_linear[4]), linear(m_otherAtColor.data(), m_linear[5])}});
     }
 
     const DebayerTask& m_task;
@@ -271,7 +269,7 @@ private:
     SiteRows<std::uint16_t> m_otherAtGreen;
     int m_sites;
     Samples m_none;
-    Samples m_otherAtColour = m_none;
+    Samples m_otherAtColor = m_none;
     std::array<Samples, 6> m_linear{m_none, m_none, m_none, m_none, m_none, m_none};
 };
 

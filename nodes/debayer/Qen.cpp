@@ -6,8 +6,8 @@ namespace Kova
 {
 
 template <Halves halves>
-KOVARAW_CLONES void interpolateAtColour(const Window& mosaic, const Window& green, std::uint16_t* __restrict other,
-                                        int sites, const HighPass<halves>& highPass)
+KOVARAW_CLONES void interpolateAtColor(const Window& mosaic, const Window& green, std::uint16_t* __restrict other,
+                                       int sites, const HighPass<halves>& highPass)
 {
     const Window m = mosaic;
     const Window g = green;
@@ -18,9 +18,9 @@ KOVARAW_CLONES void interpolateAtColour(const Window& mosaic, const Window& gree
         other[i] = static_cast<std::uint16_t>(pass.add(mean, detail));
     }
 }
-template void interpolateAtColour(const Window&, const Window&, std::uint16_t*, int, const HighPass<Halves::Up>&);
-template void interpolateAtColour(const Window&, const Window&, std::uint16_t*, int,
-                                  const HighPass<Halves::AwayFromZero>&);
+template void interpolateAtColor(const Window&, const Window&, std::uint16_t*, int, const HighPass<Halves::Up>&);
+template void interpolateAtColor(const Window&, const Window&, std::uint16_t*, int,
+                                 const HighPass<Halves::AwayFromZero>&);
 
 void checkQen(int bitDepth, const QenSettings& settings)
 {

@@ -65,8 +65,8 @@ int estimate(int neighbour1, int neighbour2, int detail, const HighPass<halves>&
 
 /// The colour that red and blue sites lack, from their diagonal neighbours and the green that is known there.
 template <Halves halves>
-void interpolateAtColour(const Window& mosaic, const Window& green, std::uint16_t* other, int sites,
-                         const HighPass<halves>& highPass);
+void interpolateAtColor(const Window& mosaic, const Window& green, std::uint16_t* other, int sites,
+                        const HighPass<halves>& highPass);
 
 void checkQen(int bitDepth, const QenSettings& settings);
 

@@ -10,7 +10,7 @@ namespace
 using Qen3HighPass = HighPass<Halves::AwayFromZero>;
 using Qen3DarkArea = DarkArea<Halves::AwayFromZero>;
 constexpr int greenUnitBits = 4;
-constexpr int colourUnitBits = 2;
+constexpr int colorUnitBits = 2;
 
 int blend(double weight, int horizontal, int vertical, double rounding)
 {
@@ -79,37 +79,37 @@ KOVARAW_CLONES void interpolateAtGreen(const Window& green, const Window& mosaic
     }
 }
 
-template <class GreenWeight, class ColourWeight>
+template <class GreenWeight, class ColorWeight>
 void debayerStripe(const DebayerTask& task, const QenSettings& settings, const Stripe& stripe,
-                   const GreenWeight& greenWeight, const ColourWeight& colourWeight)
+                   const GreenWeight& greenWeight, const ColorWeight& colorWeight)
 {
     const int maximum = task.maximum();
     const Qen3DarkArea greenDarkArea(settings.darkAreaGreenBits);
-    const Qen3DarkArea colourDarkArea(settings.darkAreaRedBlueBits);
+    const Qen3DarkArea colorDarkArea(settings.darkAreaRedBlueBits);
     MosaicRows mosaic(task);
-    SiteRows<std::uint16_t> green(Site::Colour, task.rows(), task.cols());
-    SiteRows<std::uint16_t> otherAtColour(Site::Colour, task.rows(), task.cols());
+    SiteRows<std::uint16_t> green(Site::Color, task.rows(), task.cols());
+    SiteRows<std::uint16_t> otherAtColor(Site::Color, task.rows(), task.cols());
     const int sites = green.sites();
     std::vector<std::uint16_t> own(static_cast<std::size_t>(sites));
     std::vector<std::uint16_t> other(own);
 
     const auto fillGreen = [&](int y) {
-        interpolateGreen(Window(mosaic.colour, mosaic.green, y), green[y], sites,
-                         {settings.highPassGreenShift, maximum}, greenDarkArea, greenWeight);
+        interpolateGreen(Window(mosaic.color, mosaic.green, y), green[y], sites, {settings.highPassGreenShift, maximum},
+                         greenDarkArea, greenWeight);
         green.finish(y);
     };
     const auto fillOther = [&](int y) {
         const int shift = y & 1 ? settings.highPassRedAtBlueShift : settings.highPassBlueAtRedShift;
-        interpolateAtColour(Window(mosaic.colour, mosaic.green, y), Window(green, mosaic.green, y), otherAtColour[y],
-                            sites, Qen3HighPass{shift, maximum});
-        otherAtColour.finish(y);
+        interpolateAtColor(Window(mosaic.color, mosaic.green, y), Window(green, mosaic.green, y), otherAtColor[y],
+                           sites, Qen3HighPass{shift, maximum});
+        otherAtColor.finish(y);
     };
     const auto write = [&](int y) {
-        interpolateAtGreen(Window(mosaic.green, green, y), Window(mosaic.green, mosaic.colour, y),
-                           Window(mosaic.green, otherAtColour, y), own.data(), other.data(), sites,
-                           {settings.highPassAtGreenShift, maximum}, colourDarkArea, colourWeight);
+        interpolateAtGreen(Window(mosaic.green, green, y), Window(mosaic.green, mosaic.color, y),
+                           Window(mosaic.green, otherAtColor, y), own.data(), other.data(), sites,
+                           {settings.highPassAtGreenShift, maximum}, colorDarkArea, colorWeight);
         writeRow(task.output, y,
-                 {{mosaic.green[y], green[y]}, {own.data(), mosaic.colour[y]}, {other.data(), otherAtColour[y]}});
+                 {{mosaic.green[y], green[y]}, {own.data(), mosaic.color[y]}, {other.data(), otherAtColor[y]}});
     };
     walkRows(stripe, task.rows(), {{4, [&](int y) { mosaic.read(y); }}, {2, fillGreen}, {1, fillOther}, {0, write}});
 }
@@ -124,11 +124,11 @@ StripeJob qen3(const DebayerTask& task)
     checkQen(bitDepth, settings);
     if (settings.resolution == 0)
         return [=](const Stripe& stripe) {
-            debayerStripe(task, settings, stripe, QenRatio<greenUnitBits>(), QenRatio<colourUnitBits>());
+            debayerStripe(task, settings, stripe, QenRatio<greenUnitBits>(), QenRatio<colorUnitBits>());
         };
     return [=](const Stripe& stripe) {
         debayerStripe(task, settings, stripe, QenFixedRatio<greenUnitBits>(bitDepth, settings.resolution),
-                      QenFixedRatio<colourUnitBits>(bitDepth, settings.resolution));
+                      QenFixedRatio<colorUnitBits>(bitDepth, settings.resolution));
     };
 }
 

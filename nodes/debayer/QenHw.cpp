@@ -60,24 +60,24 @@ void debayerStripe(const DebayerTask& task, const QenSettings& settings, const S
     const int maximum = task.maximum();
     const HwDarkArea darkArea(settings.darkAreaGreenBits);
     MosaicRows mosaic(task);
-    SiteRows<std::uint16_t> green(Site::Colour, task.rows(), task.cols());
+    SiteRows<std::uint16_t> green(Site::Color, task.rows(), task.cols());
     const int sites = green.sites();
     std::vector<std::uint16_t> own(static_cast<std::size_t>(sites));
     std::vector<std::uint16_t> other(own);
-    std::vector<std::uint16_t> otherAtColour(own);
+    std::vector<std::uint16_t> otherAtColor(own);
 
     const auto fillGreen = [&](int y) {
-        interpolateGreen(Window(mosaic.colour, mosaic.green, y), green[y], sites,
-                         {settings.highPassGreenShift, maximum}, darkArea, weight);
+        interpolateGreen(Window(mosaic.color, mosaic.green, y), green[y], sites, {settings.highPassGreenShift, maximum},
+                         darkArea, weight);
         green.finish(y);
     };
     const auto write = [&](int y) {
-        interpolateAtGreen(Window(mosaic.green, mosaic.colour, y), Window(mosaic.green, green, y), own.data(),
+        interpolateAtGreen(Window(mosaic.green, mosaic.color, y), Window(mosaic.green, green, y), own.data(),
                            other.data(), sites, {settings.highPassAtGreenShift, maximum});
-        interpolateAtColour(Window(mosaic.colour, mosaic.green, y), Window(green, mosaic.green, y),
-                            otherAtColour.data(), sites, HwHighPass{settings.highPassRedAtBlueShift, maximum});
+        interpolateAtColor(Window(mosaic.color, mosaic.green, y), Window(green, mosaic.green, y), otherAtColor.data(),
+                           sites, HwHighPass{settings.highPassRedAtBlueShift, maximum});
         writeRow(task.output, y,
-                 {{mosaic.green[y], green[y]}, {own.data(), mosaic.colour[y]}, {other.data(), otherAtColour.data()}});
+                 {{mosaic.green[y], green[y]}, {own.data(), mosaic.color[y]}, {other.data(), otherAtColor.data()}});
     };
     walkRows(stripe, task.rows(), {{3, [&](int y) { mosaic.read(y); }}, {1, fillGreen}, {0, write}});
 }

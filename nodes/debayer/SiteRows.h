@@ -15,7 +15,7 @@ namespace Kova
 /// In a mosaic green alternates with a colour: with red in even rows, where green comes first, with blue in odd ones.
 enum class Site
 {
-    Colour,
+    Color,
     Green
 };
 

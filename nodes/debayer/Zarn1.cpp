@@ -24,19 +24,19 @@ void interpolateGreen(const Window& mosaic, std::uint16_t* __restrict green, int
 }
 
 KOVARAW_CLONES
-void interpolateColour(const BetweenRows& rows, std::uint16_t* __restrict colour, int sites)
+void interpolateColor(const BetweenRows& rows, std::uint16_t* __restrict color, int sites)
 {
     const BetweenRows r = rows;
     for (int i = 0; i < sites; ++i) {
-        const int colourSum = r.colourA[i] + r.colourB[i];
+        const int colorSum = r.colorA[i] + r.colorB[i];
         const int greenSum = r.greenA[i] + r.greenB[i];
         const int detail = r.green[i] - ((greenSum + 1) >> 1);
         // The product needs up to 51 bits, so it is exact, and stays so with an offset that makes cutting round down.
         constexpr int offset = 1 << 14;
         constexpr double scale = 1.0 / (std::int64_t{1} << 37);
-        const double product = static_cast<double>(detail) * (3 * 65536 - greenSum) * colourSum;
+        const double product = static_cast<double>(detail) * (3 * 65536 - greenSum) * colorSum;
         const int change = static_cast<int>(product * scale + offset) - offset;
-        colour[i] = static_cast<std::uint16_t>(std::min(std::max(change + ((colourSum + 1) >> 1), 0), 65535));
+        color[i] = static_cast<std::uint16_t>(std::min(std::max(change + ((colorSum + 1) >> 1), 0), 65535));
     }
 }
 
@@ -44,7 +44,7 @@ void interpolateColour(const BetweenRows& rows, std::uint16_t* __restrict colour
 
 StripeJob zarn1(const DebayerTask& task)
 {
-    return greenGuided(task, {interpolateGreen, interpolateColour});
+    return greenGuided(task, {interpolateGreen, interpolateColor});
 }
 
 }

@@ -129,7 +129,7 @@ TEST(RenderManager, ReportsWhatIsWrongWithADescription)
     EXPECT_EQ(graph.engine.setXmlData("<ip><ipgraph/></ip>").message(), "");
 }
 
-TEST(RenderManager, AssemblesColourTransforms)
+TEST(RenderManager, AssemblesColorTransforms)
 {
     NodeInterface type = imageNodeType<Aces>("Transforming", {1, 0, 0, 0});
     type.parameters = {{"transform", "setTransform", ValueType::LuMaLu, {}, 1, {}, {}}};

@@ -88,7 +88,7 @@ TEST(WhiteBalance, StoresOnlyWhatItCouldCalculate)
     EXPECT_EQ(red, 1.25);
 }
 
-TEST(ColourMatrices, KeepWhiteAndTellWhenThereIsNone)
+TEST(ColorMatrices, KeepWhiteAndTellWhenThereIsNone)
 {
     const KovaRawDecoderSettings settings = settingsOf(KOVARAW_CAMERA_ORVEL, 1.0, 0);
     ColorMatrix matrix{};

@@ -286,10 +286,10 @@ void fillGreen(const Plane& m, Plane& g, const std::function<int(int y, int x)>&
         }
 }
 
-using ColourEstimate = std::function<int(int colourA, int colourB, int greenA, int greenB, int green)>;
+using ColorEstimate = std::function<int(int colorA, int colorB, int greenA, int greenB, int green)>;
 
 /// Red and blue: along the rows that hold the colour, then from row to row.
-void fillColours(const Plane& m, Picture& out, const ColourEstimate& estimate)
+void fillColors(const Plane& m, Picture& out, const ColorEstimate& estimate)
 {
     const Plane& g = out.green;
     out.red = out.blue = m;
@@ -330,10 +330,10 @@ Image plainZarn1(const Image& mosaic, int threshold)
             return horizontal >= vertical ? average(m(y - 1, x), m(y + 1, x)) : average(m(y, x - 1), m(y, x + 1));
         return (m(y - 1, x) + m(y + 1, x) + m(y, x - 1) + m(y, x + 1) + 2) / 4;
     });
-    fillColours(m, out, [](int colourA, int colourB, int greenA, int greenB, int green) {
+    fillColors(m, out, [](int colorA, int colorB, int greenA, int greenB, int green) {
         const std::int64_t detail = green - (greenA + greenB + 1) / 2;
-        const std::int64_t change = (detail * (196608 - greenA - greenB) * (colourA + colourB)) >> 37;
-        return static_cast<int>(std::clamp<std::int64_t>(change + (colourA + colourB + 1) / 2, 0, 65535));
+        const std::int64_t change = (detail * (196608 - greenA - greenB) * (colorA + colorB)) >> 37;
+        return static_cast<int>(std::clamp<std::int64_t>(change + (colorA + colorB + 1) / 2, 0, 65535));
     });
     return out.image();
 }
@@ -349,11 +349,11 @@ Image plainNearestRel(const Image& mosaic, int threshold)
             return horizontal < vertical ? average(m(y, x - 1), m(y, x + 1)) : average(m(y - 1, x), m(y + 1, x));
         return (m(y - 1, x) + m(y + 1, x) + m(y, x - 1) + m(y, x + 1) + 2) / 4;
     });
-    fillColours(m, out, [](int colourA, int colourB, int greenA, int greenB, int green) {
+    fillColors(m, out, [](int colorA, int colorB, int greenA, int greenB, int green) {
         const bool isANearer = std::abs(greenA - green) < std::abs(greenB - green);
-        const std::int64_t colour = isANearer ? colourA : colourB;
-        const std::int64_t ratio = (green + 1) * colour / ((isANearer ? greenA : greenB) + 1);
-        return static_cast<int>(std::min<std::int64_t>(((colourA + colourB) / 2 + ratio) / 2, 65535));
+        const std::int64_t color = isANearer ? colorA : colorB;
+        const std::int64_t ratio = (green + 1) * color / ((isANearer ? greenA : greenB) + 1);
+        return static_cast<int>(std::min<std::int64_t>(((colorA + colorB) / 2 + ratio) / 2, 65535));
     });
     return out.image();
 }
@@ -398,7 +398,7 @@ public:
             forCells(row, &PlainPqx::estimateGreen);
             forCells(row - 4, &PlainPqx::decideGreen);
             forCells(row - 6, &PlainPqx::fillGreenSites);
-            forCells(row - 8, &PlainPqx::fillColourSites);
+            forCells(row - 8, &PlainPqx::fillColorSites);
         }
         for (Plane* plane : {&m_out.red, &m_out.green, &m_out.blue})
             for (int& sample : plane->samples)
@@ -442,7 +442,7 @@ private:
         return interpolate(at(m_out.green, y - dy, x - dx), at(m_out.green, y + dy, x + dx),
                            at(own, y - 2 * dy, x - 2 * dx), own(y, x), at(own, y + 2 * dy, x + 2 * dx), true);
     }
-    int colourAlong(const Plane& target, const Plane& guide, int y, int x, int dy, int dx) const
+    int colorAlong(const Plane& target, const Plane& guide, int y, int x, int dy, int dx) const
     {
         return interpolate(at(target, y - dy, x - dx), at(target, y + dy, x + dx), at(guide, y - dy, x - dx),
                            guide(y, x), at(guide, y + dy, x + dx), false);
@@ -489,13 +489,13 @@ private:
     void fillGreenSites(int y, int x)
     {
         const int site = x ^ 1;
-        m_out.own(y)(y, site) = colourAlong(m_out.own(y), m_out.green, y, site, 0, 1);
-        m_out.other(y)(y, site) = colourAlong(m_out.other(y), m_out.green, y, site, 1, 0);
+        m_out.own(y)(y, site) = colorAlong(m_out.own(y), m_out.green, y, site, 0, 1);
+        m_out.other(y)(y, site) = colorAlong(m_out.other(y), m_out.green, y, site, 1, 0);
     }
-    void fillColourSites(int y, int x)
+    void fillColorSites(int y, int x)
     {
-        const int horizontal = colourAlong(m_out.other(y), m_out.own(y), y, x, 0, 1);
-        const int vertical = colourAlong(m_out.other(y), m_out.own(y), y, x, 1, 0);
+        const int horizontal = colorAlong(m_out.other(y), m_out.own(y), y, x, 0, 1);
+        const int vertical = colorAlong(m_out.other(y), m_out.own(y), y, x, 1, 0);
         const int direction = m_direction(y, x);
         m_out.other(y)(y, x) = direction == 2 ? average(horizontal, vertical) : direction == 0 ? horizontal : vertical;
     }

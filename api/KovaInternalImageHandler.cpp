@@ -1,18 +1,11 @@
 #include "api/KovaInternalImageHandler.h"
 
+#include "api/BuiltInPlugins.h"
 #include "api/PublicError.h"
 #include "api/frame/CopyImageData.h"
 #include "api/frame/UnpackRawImage.h"
 #include "foundation/BasicLogger.h"
 #include "foundation/memory/MemoryManager.h"
-#include "graph/ImageInput.h"
-#include "nodes/bayer/BayerSensorPlugin.h"
-#include "nodes/color/Aces.h"
-#include "nodes/color/ColorNodesPlugin.h"
-#include "nodes/curves/CameraLutsPlugin.h"
-#include "nodes/debayer/Debayering.h"
-#include "nodes/looks/LookPlugin.h"
-#include "nodes/scale/ScalePlugins.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -51,25 +44,8 @@ KovaInternalImageHandler::KovaInternalImageHandler()
 {
     Kova::BasicLogger::instance().disableAll();
     m_renderManager.setGpuEnabled(false);
-    registerPlugins();
-}
-
-void KovaInternalImageHandler::registerPlugins()
-{
-    const auto add = [this](std::unique_ptr<Kova::NodePluginInterface> plugin, const char* message) {
-        if (m_renderManager.pluginManager().registerStaticPlugin(*plugin).isError())
-            throw publicError(ErrorCodes::PluginRegistration, "%s", message);
-    };
-    add(std::make_unique<Kova::ImageInputPlugin>(), "Error initialising image reader");
-    add(Kova::makeBayerSensorPlugin(Kova::imageNodeType<Kova::Debayering>("debayering", {1, 0, 0, 41})),
-        "Error initialising bayer proxy");
-    add(Kova::makeDownScalePlugin(), "Error initialising downscaling");
-    add(Kova::makeResizePlugin(), "Error initialising resizing");
-    add(Kova::makeColorNodesPlugin(), "Error initialising white balance");
-    add(Kova::makeCameraLutsPlugin(), "Error initialising camera luts");
-    add(Kova::makeAcesPlugin(), "Error initialising ACES node");
-    add(Kova::makeLookPlugin(), "Error initialising look node");
-    add(Kova::makeCropPlugin(), "Error initialising crop node");
+    if (const Kova::ErrorValue result = Kova::registerBuiltInPlugins(m_renderManager.pluginManager()); result.isError())
+        throw publicError(ErrorCodes::PluginRegistration, "%s", result.message());
 }
 
 ErrorValue KovaInternalImageHandler::setAllocator(const KovaRawMemoryAllocator& allocator)

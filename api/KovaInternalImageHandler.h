@@ -42,7 +42,6 @@ public:
 private:
     static constexpr int noRenderMode = -1;
 
-    void registerPlugins();
     ProcessingGraphParameterizer parameterizer(const ProcessingGraphSettings& settings);
     Kova::ElementIdHashedString renderTarget() const;
     void loadSamples(const RawFrame& frame);

@@ -44,5 +44,7 @@ std::string typeNameOf(const boost::any& value);
 /// Runs the handling of one message and turns what it throws into MsgInvalid.
 MessageResult handleMessage(const std::string& nodeId, const NodeMessage& message,
                             const std::function<MessageResult()>& work);
+/// The same for an action, whose result is a plain error.
+ErrorValue handleAction(const std::string& nodeId, const NodeMessage& action, const std::function<void()>& work);
 
 }

@@ -1,10 +1,3 @@
-#include "nodes/bayer/BayerSensorPlugin.h"
-#include "nodes/color/Aces.h"
-#include "nodes/color/ColorNodesPlugin.h"
-#include "nodes/curves/CameraLutsPlugin.h"
-#include "nodes/debayer/Debayering.h"
-#include "nodes/looks/LookPlugin.h"
-#include "nodes/scale/ScalePlugins.h"
 #include "support/GraphRunner.h"
 
 #include <algorithm>
@@ -17,22 +10,13 @@ using namespace Kova;
 namespace
 {
 
-std::vector<NodeInterface> allNodeTypes()
+/// All types that take an image.
+std::vector<NodeInterface> imageNodeTypes(const PluginManager& plugins)
 {
-    const std::unique_ptr<NodePluginInterface> plugins[] = {
-        makeBayerSensorPlugin(imageNodeType<Debayering>("debayering", {1, 0, 0, 41})),
-        makeDownScalePlugin(),
-        makeResizePlugin(),
-        makeColorNodesPlugin(),
-        makeCameraLutsPlugin(),
-        makeAcesPlugin(),
-        makeLookPlugin(),
-        makeCropPlugin(),
-    };
     std::vector<NodeInterface> types;
-    for (const auto& plugin : plugins)
-        for (const std::string& name : plugin->getNodeTypes())
-            types.push_back(*plugin->find(name));
+    for (const std::string& name : plugins.getNodeTypes())
+        if (!plugins.find(name)->inPorts.empty())
+            types.push_back(*plugins.find(name));
     return types;
 }
 
@@ -76,8 +60,8 @@ std::string describeNode(const NodeInterface& type, int number, FuzzedDataProvid
 /// Runs a small picture through a chain of nodes whose types and parameters the input chooses.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
 {
-    static const std::vector<NodeInterface> types = allNodeTypes();
-    static test::GraphRunner graph(types);
+    static test::GraphRunner graph;
+    static const std::vector<NodeInterface> types = imageNodeTypes(graph.engine.pluginManager());
     FuzzedDataProvider input(data, size);
     const int planes = input.ConsumeBool() ? 3 : 1;
     const int rows = input.ConsumeIntegralInRange(1, 40);

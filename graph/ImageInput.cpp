@@ -23,7 +23,7 @@ const ParameterTable<ImageInputCpuNode>& ImageInputCpuNode::parameters()
 
 MessageResult ImageInputCpuNode::receiveMsg(const NodeMessage& message)
 {
-    MessageResult result = parameters().receiveMsg(*this, getId().toString(), message);
+    MessageResult result = parameters().receiveMsg(*this, *this, message);
     if (result.returnType == MsgReturnType::MsgUnknown)
         return NodeImgProcRoot::receiveMsg(message);
     if (result.stateChanged)

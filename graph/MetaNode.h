@@ -29,6 +29,7 @@ public:
     void process(NodePortOut& port, const FrameInfo& frame) override { m_current->process(port, frame); }
     /// "rendermode" ("cpu" or "gpu") chooses the current implementation.
     MessageResult receiveMsg(const NodeMessage& message) override;
+    ErrorValue executeAction(const NodeMessage& action) override { return m_current->executeAction(action); }
     void setComChannel(NodeComChannel* channel) override;
     int getMaxCpuThreads() const override { return m_current->getMaxCpuThreads(); }
 

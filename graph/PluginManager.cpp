@@ -66,6 +66,14 @@ const NodeInterface* PluginManager::find(const std::string& typeName) const
     return found == m_types.end() ? nullptr : &found->second;
 }
 
+std::vector<std::string> PluginManager::getNodeTypes() const
+{
+    std::vector<std::string> names;
+    for (const auto& [name, type] : m_types)
+        names.push_back(name);
+    return names;
+}
+
 std::string PluginManager::writeNodeXmlTemplate(const std::string& typeName) const
 {
     const NodeInterface* type = find(typeName);

@@ -19,6 +19,7 @@ public:
     ErrorValue registerStaticPlugin(const NodePluginInterface& plugin);
     /// Null where no plug-in has brought the type.
     const NodeInterface* find(const std::string& typeName) const;
+    std::vector<std::string> getNodeTypes() const;
     /// The element that a graph description needs for a node of the type, to be filled in. Empty for unknown types.
     std::string writeNodeXmlTemplate(const std::string& typeName) const;
 

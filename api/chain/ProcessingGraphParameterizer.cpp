@@ -13,7 +13,7 @@ namespace KovaRawPrivate
 using namespace KovaRaw;
 using Kova::ColorDataHolder;
 using Kova::ColorDataSet;
-using Kova::ColorMatrix;
+using Kova::MatrixElements;
 using Gains = std::array<double, 3>;
 
 namespace
@@ -21,7 +21,7 @@ namespace
 
 constexpr int blackLevel = 256;
 constexpr int zarnBlackLevel = 16;
-constexpr ColorMatrix identity{1, 0, 0, 0, 1, 0, 0, 0, 1};
+constexpr MatrixElements identity{1, 0, 0, 0, 1, 0, 0, 0, 1};
 
 NodeParameters join(std::initializer_list<NodeParameters> lists)
 {
@@ -31,7 +31,7 @@ NodeParameters join(std::initializer_list<NodeParameters> lists)
     return all;
 }
 
-NodeParameters matrixParameters(const ColorMatrix& matrix)
+NodeParameters matrixParameters(const MatrixElements& matrix)
 {
     NodeParameters parameters;
     for (std::size_t i = 0; i < matrix.size(); ++i)
@@ -83,15 +83,15 @@ Gains whiteBalance(const ProcessingGraphSettings& settings)
     return wanted;
 }
 
-ColorMatrix cameraMatrix(const ColorDataSet& data, double colorTemperature)
+MatrixElements cameraMatrix(const ColorDataSet& data, double colorTemperature)
 {
-    ColorMatrix matrix = identity;
+    MatrixElements matrix = identity;
     ColorDataHolder(&data).calcMatrix(matrix, colorTemperature).throwIfError();
     return matrix;
 }
 
 /// From the camera's colours to the working colour space.
-ColorMatrix cameraMatrix(const ProcessingGraphSettings& settings)
+MatrixElements cameraMatrix(const ProcessingGraphSettings& settings)
 {
     const KovaRawDecoderSettings& s = settings.settings();
     switch (s.getColorSpace()) {
@@ -102,7 +102,7 @@ ColorMatrix cameraMatrix(const ProcessingGraphSettings& settings)
     default:
         break;
     }
-    const ColorMatrix matrix = cameraMatrix(colorData(settings), s.getCorrelatedColorTemperature());
+    const MatrixElements matrix = cameraMatrix(colorData(settings), s.getCorrelatedColorTemperature());
     const bool isFinal = settings.getProcessingVersion() == 1.0 && s.getColorSpace() == KOVARAW_CS_VIDEO_P3;
     return isFinal ? Kova::toP3(matrix) : matrix;
 }
@@ -251,7 +251,7 @@ void ProcessingGraphParameterizer::parameterizeScaling() const
 void ProcessingGraphParameterizer::parameterizeOutputColors() const
 {
     const KovaRawDecoderSettings& s = m_settings.settings();
-    const ColorMatrix* output = Kova::outputMatrix(s.getColorSpace());
+    const MatrixElements* output = Kova::outputMatrix(s.getColorSpace());
     const NodeParameters matrix = matrixParameters(output ? *output : identity);
     const bool isCameraLook = s.isLookApplied() && s.getLookMode() == KOVARAW_LOOK_ORVEL_VIDEO;
 

@@ -122,22 +122,22 @@ constexpr CCTData<10>::Row acesNdFilterMatrices[] = {
      0.08241107181271, -0.436201361826169, 1.35379029001346},
 };
 
-constexpr ColorMatrix videoRec709 = {
+constexpr MatrixElements videoRec709 = {
      1.485007, -0.401216, -0.083791,
     -0.033732,  1.282887, -0.249155,
      0.010776, -0.122018,  1.111242};
 
-constexpr ColorMatrix videoP3 = {
+constexpr MatrixElements videoP3 = {
     1.296541, -0.194182, -0.102359,
     0.019844,  1.224098, -0.243942,
     0.031999, -0.036114,  1.004115};
 
-constexpr ColorMatrix nolicFilm = {
+constexpr MatrixElements nolicFilm = {
      1.27110325, -0.28427909,  0.01317584,
     -0.12716519,  1.43642876, -0.30926357,
     -0.12992721, -0.51028635,  1.64021356};
 
-constexpr ColorMatrix rec709ToP3 = {
+constexpr MatrixElements rec709ToP3 = {
     0.875905, 0.12207,  0.002025,
     0.035332, 0.964542, 0.000126,
     0.016382, 0.063767, 0.919851};
@@ -298,7 +298,7 @@ ErrorValue ColorDataHolder::applyTintToGainFactors(double& red, double& green, d
     return {};
 }
 
-ErrorValue ColorDataHolder::calcMatrix(ColorMatrix& matrix, double cct) const
+ErrorValue ColorDataHolder::calcMatrix(MatrixElements& matrix, double cct) const
 {
     if (!m_dataSet)
         return ErrorValue("calcMatrix: No data set");
@@ -345,7 +345,7 @@ ErrorValue ColorDataHolder::calcCCT(double& cct, double& tint, bool& outOfRange,
     return {};
 }
 
-const ColorMatrix* outputMatrix(KovaRaw::ColorSpace space)
+const MatrixElements* outputMatrix(KovaRaw::ColorSpace space)
 {
     switch (space) {
     case KovaRaw::KOVARAW_CS_VIDEO_REC709:
@@ -359,9 +359,9 @@ const ColorMatrix* outputMatrix(KovaRaw::ColorSpace space)
     }
 }
 
-ColorMatrix toP3(const ColorMatrix& matrix)
+MatrixElements toP3(const MatrixElements& matrix)
 {
-    ColorMatrix product{};
+    MatrixElements product{};
     for (std::size_t row = 0; row < 3; ++row)
         for (std::size_t column = 0; column < 3; ++column)
             for (std::size_t i = 0; i < 3; ++i)

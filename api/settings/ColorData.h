@@ -10,7 +10,7 @@ namespace Kova
 {
 
 /// Row by row.
-using ColorMatrix = std::array<double, 9>;
+using MatrixElements = std::array<double, 9>;
 
 /// Rows that begin with a colour temperature, in ascending order.
 template <std::size_t size>
@@ -71,7 +71,7 @@ public:
 
     ErrorValue calcGainFactors2(double& red, double& green, double& blue, double cct, double tint) const;
     ErrorValue applyTintToGainFactors(double& red, double& green, double& blue, double tint, double slope) const;
-    ErrorValue calcMatrix(ColorMatrix& matrix, double cct) const;
+    ErrorValue calcMatrix(MatrixElements& matrix, double cct) const;
     /// The temperature and tint whose white point has these gains.
     ErrorValue calcCCT(double& cct, double& tint, bool& outOfRange, double red, double green, double blue) const;
 
@@ -80,9 +80,9 @@ private:
 };
 
 /// From the working colour space to video Rec 709, video P3 or Nolic film; null for every other colour space.
-const ColorMatrix* outputMatrix(KovaRaw::ColorSpace space);
+const MatrixElements* outputMatrix(KovaRaw::ColorSpace space);
 
 /// The matrix for video P3 in processing version 1.0, made from the one for Rec 709.
-ColorMatrix toP3(const ColorMatrix& matrix);
+MatrixElements toP3(const MatrixElements& matrix);
 
 }

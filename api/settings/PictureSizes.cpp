@@ -17,16 +17,6 @@ using namespace KovaRaw;
 namespace
 {
 
-Kova::Image imageWithoutPixels(PictureSize size)
-{
-    Tobrik::matrix<std::uint16_t> plane;
-    plane.map(size.height, size.width, {nullptr, std::size_t(size.width) * std::size_t(size.height) * 2});
-    const Tobrik::matrix<std::uint16_t> planes[] = {plane, plane, plane};
-    Kova::Image image;
-    image.map(planes, 3);
-    return image;
-}
-
 /// The node type itself answers which size it makes, with the parameters that it gets for a decode. So the answer can't
 /// differ from the picture.
 template <class Operation>
@@ -45,10 +35,9 @@ PictureSize sizeAfter(Operation operation, const NodeParameters& parameters, Pic
         node.receiveMsg(parameter).error.throwIfError();
     }
     Kova::Frame frame{node, parallel, alignment, allocator, {}, {}};
-    const Kova::Image image = imageWithoutPixels(input);
-    node.operation().prepare(frame, image);
-    const Kova::Image area(image, node.operation().area(image));
-    const Kova::ImageShape output = node.operation().outputShape(Kova::shapeOf(area));
+    const Kova::ImageShape shape{3, input.height, input.width};
+    node.operation().prepare(frame, shape);
+    const Kova::ImageShape output = node.operation().outputShape(shape.within(node.operation().area(shape)));
     return {output.cols, output.rows};
 }
 

@@ -7,7 +7,7 @@ namespace KovaRaw
 
 using Kova::ColorDataHolder;
 using Kova::ColorDataSet;
-using Kova::ColorMatrix;
+using Kova::MatrixElements;
 using KovaRawPrivate::publicError;
 using KovaRawPrivate::toPublic;
 
@@ -24,7 +24,7 @@ struct TemperatureRange
 constexpr TemperatureRange orvelRange{2000, 11000};
 constexpr TemperatureRange zarnRange{3200, 7000};
 
-ColorMatrix toPublicMatrix(const ColorMatrix& m)
+ColorMatrix toPublicMatrix(const MatrixElements& m)
 {
     return {m[0], m[1], m[2], m[3], m[4], m[5], m[6], m[7], m[8]};
 }
@@ -89,7 +89,7 @@ ErrorValue KovaRawDecoderSettings::setAdoptedWhite(Illumination illumination, do
 
 ErrorValue KovaRawDecoderSettings::getColorSpaceMatrixV3(ColorMatrix& matrix, ColorSpace space) const
 {
-    if (const ColorMatrix* output = Kova::outputMatrix(space))
+    if (const MatrixElements* output = Kova::outputMatrix(space))
         matrix = toPublicMatrix(*output);
     return {};
 }
@@ -97,7 +97,7 @@ ErrorValue KovaRawDecoderSettings::getColorSpaceMatrixV3(ColorMatrix& matrix, Co
 ErrorValue KovaRawDecoderSettings::calcNolicMatrixV3(ColorMatrix& matrix, double cct, unsigned short ndFilter,
                                                      CameraType type) const
 {
-    ColorMatrix result{};
+    MatrixElements result{};
     const ColorDataHolder colors(type == KOVARAW_CAMERA_ORVEL ? ColorDataSet::select(type, 4.0, ndFilter) : nullptr);
     const Kova::ErrorValue error = colors.calcMatrix(result, cct);
     if (!error.isError())
@@ -108,7 +108,7 @@ ErrorValue KovaRawDecoderSettings::calcNolicMatrixV3(ColorMatrix& matrix, double
 ErrorValue KovaRawDecoderSettings::calcColorMatrixV1(ColorMatrix& matrix, double cct, CameraType type,
                                                      ColorSpace space) const
 {
-    ColorMatrix result{1, 0, 0, 0, 1, 0, 0, 0, 1};
+    MatrixElements result{1, 0, 0, 0, 1, 0, 0, 0, 1};
     if (space != KOVARAW_CS_NOLIC_CAMERA_NATIVE) {
         const ColorDataHolder colors(ColorDataSet::select(type, m_fields->processingVersion, m_fields->ndFilter));
         const Kova::ErrorValue error = colors.calcMatrix(result, cct);

@@ -27,18 +27,31 @@ public:
           m_operation(std::move(operation))
     {
         inPort.setDataAccessPolicy(m_operation.accessPolicy());
+        if (Operation::inPorts().size() == 2) {
+            inPort.rename("in0");
+            m_secondInput = &addInPort("in1");
+            m_secondInput->setDataAccessPolicy(DataAccessPolicy::ReadOnly);
+        }
         if constexpr (!isPlainImage)
             m_result = std::make_unique<NodePortOutImage<Sample>>(*this, "out");
     }
 
     MessageResult receiveMsg(const NodeMessage& message) override
     {
-        MessageResult result = Operation::parameters().receiveMsg(m_operation, getId().toString(), message);
+        MessageResult result = Operation::parameters().receiveMsg(m_operation, *this, message);
         if (result.returnType == MsgReturnType::MsgUnknown)
             return NodeImgProcMonadic::receiveMsg(message);
         if (result.stateChanged)
             markOutputsDirty();
         return result;
+    }
+
+    ErrorValue executeAction(const NodeMessage& action) override
+    {
+        return handleAction(getId().toString(), action, [&] {
+            Node::executeAction(action).throwIfError();
+            m_operation.executeAction(action);
+        });
     }
 
     void process(NodePortOut& port, const FrameInfo& info) override
@@ -93,11 +106,12 @@ private:
         if (whole.planeCount() < m_operation.minimumPlanes())
             throw ErrorValue("Minimum %d color channels required (input image has only %d)",
                              m_operation.minimumPlanes(), whole.planeCount());
-        Frame frame{*this, parallel(), alignment(), allocator(), info, inPort.getMetaData()};
-        m_operation.prepare(frame, whole);
+        const ImageShape shape = shapeOf(whole);
+        Frame frame{*this, parallel(), alignment(), allocator(), info, inPort.getMetaData(), m_secondInput};
+        m_operation.prepare(frame, shape);
 
-        const Tobrik::AOI area = m_operation.area(whole);
-        const bool isWhole = area == Tobrik::AOI{0, whole.rows(), 0, whole.cols()};
+        const Tobrik::AOI area = m_operation.area(shape);
+        const bool isWhole = area == shape.whole();
         const Image input = isWhole ? whole : area.dx < 1 || area.dy < 1 ? Image() : Image(whole, area);
         NodePortOutImage<Sample>& port = resultPort();
         compute(input, port.image, frame);
@@ -138,6 +152,7 @@ private:
     }
 
     Operation m_operation;
+    NodePortInImg* m_secondInput = nullptr;
     std::unique_ptr<NodePortOutImage<Sample>> m_result;
 };
 

@@ -29,6 +29,17 @@ struct ImageShape
     int planes = 0;
     int rows = 0;
     int cols = 0;
+
+    Tobrik::AOI whole() const { return {0, rows, 0, cols}; }
+    /// The shape of an area of the image. Throws where the area does not lie inside.
+    ImageShape within(const Tobrik::AOI& area) const
+    {
+        if (area.dx < 1 || area.dy < 1)
+            return {};
+        if (area.x < 0 || area.y < 0 || area.dx > cols - area.x || area.dy > rows - area.y)
+            throw ErrorValue("area %s does not lie in an image of size %ldx%ld", area.toString(), cols, rows);
+        return {planes, area.dy, area.dx};
+    }
 };
 
 template <class Sample>
@@ -37,26 +48,22 @@ ImageShape shapeOf(const Tobrik::img<Sample>& image)
     return {image.planeCount(), image.rows(), image.cols()};
 }
 
-/// The same row of all colour planes of an image.
+/// The same row of all colour planes of an image. Take a plane's row once, outside of the loop over its samples.
 template <class Sample>
 class PlaneRows
 {
 public:
-    template <class Image>
-    PlaneRows(Image& image, int y) : m_planes(std::min(image.planeCount(), maxPlanes))
-    {
-        for (int plane = 0; plane < m_planes; ++plane)
-            m_rows[static_cast<std::size_t>(plane)] = image.plane(plane).rowAddress(y);
-    }
+    using Planes = std::conditional_t<std::is_const_v<Sample>, const Tobrik::img<std::remove_const_t<Sample>>,
+                                      Tobrik::img<Sample>>;
 
-    int planes() const { return m_planes; }
-    Sample* operator[](int plane) const { return m_rows[static_cast<std::size_t>(plane)]; }
+    PlaneRows(Planes& image, int y) : m_image(&image), m_y(y) {}
+
+    int planes() const { return m_image->planeCount(); }
+    Sample* operator[](int plane) const { return m_image->plane(plane).rowAddress(m_y); }
 
 private:
-    static constexpr int maxPlanes = 8;
-
-    std::array<Sample*, maxPlanes> m_rows;
-    int m_planes;
+    Planes* m_image;
+    int m_y;
 };
 using ConstRows = PlaneRows<const std::uint16_t>;
 using Rows = PlaneRows<std::uint16_t>;
@@ -70,6 +77,8 @@ struct Frame
     const Memory::MemAllocator& allocator;
     FrameInfo info;
     MetaDataMap metaData; ///< of the input; what the operation leaves in it goes on with the output
+    /// Of types with two in ports. It may be unconnected: `getImage` throws then.
+    NodePortInImg* secondInput = nullptr;
 };
 
 /// What one type of image node adds to the steps that all of them share (see CpuNode): its parameters and its
@@ -91,12 +100,18 @@ public:
         return std::is_same_v<OutputSample, std::uint16_t> ? DataAccessPolicy::InPlace : DataAccessPolicy::ReadOnly;
     }
     virtual int minimumPlanes() const { return 0; }
+    /// One name, or two: the second input is only read, through the frame.
+    static std::vector<std::string> inPorts() { return {"in"}; }
+
+    /// Throws where it does not know the action.
+    virtual void executeAction(const NodeMessage& /*action*/) {}
 
     /// Before anything else of a frame: makes anew what changed parameters left stale, looks into the metadata. Here
-    /// the operation also refuses parameters that it can't work with.
-    virtual void prepare(Frame& /*frame*/, const Image& /*input*/) {}
+    /// the operation also refuses parameters and shapes that it can't work with, so that a refused frame leaves the
+    /// last output alone.
+    virtual void prepare(Frame& /*frame*/, const ImageShape& /*input*/) {}
     /// The part of the input that is worked on.
-    virtual Tobrik::AOI area(const Image& input) const { return {0, input.rows(), 0, input.cols()}; }
+    virtual Tobrik::AOI area(const ImageShape& input) const { return input.whole(); }
     /// Planes and size of the output, from those of the area.
     virtual ImageShape outputShape(const ImageShape& input) const { return input; }
     /// True where the output equals the input, which is then not touched.

@@ -7,6 +7,16 @@ Node::Node(ElementIdHashedString id) : ErrorObject(id.toString()), m_id(std::mov
 
 void Node::process(NodePortOut& /*port*/, const FrameInfo& /*frame*/)
 {
+    initOnce();
+}
+
+ErrorValue Node::executeAction(const NodeMessage& /*action*/)
+{
+    return asResult([&] { initOnce(); });
+}
+
+void Node::initOnce()
+{
     if (m_isInitialized)
         return;
     m_isInitialized = true;

@@ -48,6 +48,8 @@ public:
     virtual void process(NodePortOut& port, const FrameInfo& frame);
     /// Implementations hand on what they don't know.
     virtual MessageResult receiveMsg(const NodeMessage& message);
+    /// An action is a name and a value, like a message, but is carried out at once and stored nowhere.
+    virtual ErrorValue executeAction(const NodeMessage& action);
 
     /// Until there is a pool, the node's work runs on the calling thread.
     void setThreadPool(ThreadPool* pool) { m_parallel.setThreadPool(pool); }
@@ -64,6 +66,8 @@ protected:
     const ParallelProcessor& parallel() const { return m_parallel; }
 
 private:
+    void initOnce();
+
     bool m_isInitialized = false;
     ElementIdHashedString m_id;
     ParallelProcessor m_parallel;

@@ -66,6 +66,7 @@ NodeInterface imageNodeType(std::string typeName, NodeInterface::Version version
     type.typeName = std::move(typeName);
     type.version = version;
     type.parameters = Operation::parameters().definitions();
+    type.inPorts = Operation::inPorts();
     type.canBeDisabled = capabilities.canBeDisabled;
     type.supportsThreading = capabilities.supportsThreading;
     type.supportsProxyMode = capabilities.supportsProxyMode;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/ErrorObject.h"
 #include "foundation/NodeMessage.h"
 #include "graph/node/NodeMessageDefinition.h"
 
@@ -127,14 +128,29 @@ public:
         return *this;
     }
 
+    /// Runs after each message that is taken, also where nothing changed: `report(owner, node)` logs through the node.
+    Parameter& logs(std::function<void(const Owner&, const ErrorObject& node)> report)
+    {
+        return m_report = std::move(report), *this;
+    }
+    /// The same for one debug line that shows a field.
+    template <class Access>
+    Parameter& logs(const char* format, Access field)
+    {
+        return logs(
+            [=](const Owner& owner, const ErrorObject& node) { node.logDebug(format, std::invoke(field, owner)); });
+    }
+
     const NodeMessageDefinition& definition() const { return m_definition; }
     bool isDeclared() const { return m_isDeclared; }
     bool isAccepted() const { return static_cast<bool>(m_receive); }
-    bool receive(Owner& owner, const boost::any& value) const
+    bool receive(Owner& owner, const ErrorObject& node, const boost::any& value) const
     {
         const bool changed = m_receive(owner, value);
         if (changed && m_mark)
             m_mark(owner);
+        if (m_report)
+            m_report(owner, node);
         return changed;
     }
 
@@ -167,6 +183,7 @@ private:
     NodeMessageDefinition m_definition;
     std::function<bool(Owner&, const boost::any&)> m_receive;
     std::function<void(Owner&)> m_mark;
+    std::function<void(const Owner&, const ErrorObject&)> m_report;
     bool m_isDeclared = true;
 };
 
@@ -202,13 +219,13 @@ public:
         return definitions;
     }
 
-    MessageResult receiveMsg(Owner& owner, const std::string& nodeId, const NodeMessage& message) const
+    MessageResult receiveMsg(Owner& owner, const ErrorObject& node, const NodeMessage& message) const
     {
         for (const Parameter<Owner>& row : m_rows)
             if (row.isAccepted() && row.definition().name == message.name)
-                return handleMessage(nodeId, message, [&] {
+                return handleMessage(node.objectName(), message, [&] {
                     MessageResult result;
-                    result.stateChanged = row.receive(owner, message.value);
+                    result.stateChanged = row.receive(owner, node, message.value);
                     return result;
                 });
         MessageResult unknown;

@@ -161,7 +161,7 @@ const ParameterTable<BayerXtc>& BayerXtc::parameters()
     return table;
 }
 
-void BayerXtc::prepare(Frame& /*frame*/, const Image& /*input*/)
+void BayerXtc::prepare(Frame& /*frame*/, const ImageShape& /*input*/)
 {
     if (m_lutsAreStale) {
         m_luts = BayerXtcLuts::loadByPreset(m_preset, m_lutFile);

@@ -15,7 +15,7 @@ public:
     static const ParameterTable<BayerXtc>& parameters();
 
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
     ImageShape outputShape(const ImageShape& input) const override { return {1, input.rows, input.cols}; }
     void compute(const Image& input, Image& output, Frame& frame) const override;
 

@@ -33,7 +33,7 @@ const ParameterTable<UserDeadPixel>& UserDeadPixel::parameters()
     return table;
 }
 
-void UserDeadPixel::prepare(Frame& /*frame*/, const Image& /*input*/)
+void UserDeadPixel::prepare(Frame& /*frame*/, const ImageShape& /*input*/)
 {
     if (!m_maskIsStale)
         return;

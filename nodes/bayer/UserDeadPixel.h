@@ -15,7 +15,7 @@ class UserDeadPixel : public ImageOperation
 public:
     static const ParameterTable<UserDeadPixel>& parameters();
 
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
 
 private:

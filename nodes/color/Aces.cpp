@@ -41,7 +41,7 @@ const ParameterTable<Aces>& Aces::parameters()
     return table;
 }
 
-void Aces::prepare(Frame& /*frame*/, const Image& /*input*/)
+void Aces::prepare(Frame& /*frame*/, const ImageShape& /*input*/)
 {
     if (m_nominalSpeed == 0)
         throw ErrorValue("Division by 0! Please set nominal speed to something different than 0!");
@@ -57,8 +57,9 @@ void Aces::row(ConstRows in, PlaneRows<half> out, int width, int /*y*/) const
     exposeRow(in, out, width, matrix, m_blackSignal, m_iso * 18.0 / m_nominalSpeed);
 
     const double alpha = m_alphaScale / 65535.0;
-    for (int x = 0; in.planes() > 3 && x < width; ++x)
-        out[3][x] = half(static_cast<float>(in[3][x] * alpha));
+    if (in.planes() > 3)
+        std::transform(in[3], in[3] + width, out[3],
+                       [=](std::uint16_t sample) { return half(static_cast<float>(sample * alpha)); });
     for (int plane = 4; plane < in.planes(); ++plane)
         std::fill_n(out[plane], width, half(0.0F));
 }

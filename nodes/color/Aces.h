@@ -17,7 +17,7 @@ public:
     static const ParameterTable<Aces>& parameters();
 
     int minimumPlanes() const override { return 3; }
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
     void row(ConstRows in, PlaneRows<half> out, int width, int y) const override;
 
 private:

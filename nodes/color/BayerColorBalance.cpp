@@ -117,14 +117,14 @@ void BayerColorBalance::deriveCellGains()
     m_gainsAreStale = false;
 }
 
-void BayerColorBalance::prepare(Frame& /*frame*/, const Image& input)
+void BayerColorBalance::prepare(Frame& /*frame*/, const ImageShape& input)
 {
     if (m_gainsAreStale)
         deriveCellGains();
     if (m_bitDepth < 1 || m_bitDepth > 16)
         throw ErrorValue("unsupported bit depth %d", m_bitDepth);
-    if (m_overscan < 0 || (m_overscan > 0 && m_overscan >= std::min(input.rows(), input.cols())))
-        throw ErrorValue("overscan %d does not fit an image of size %ldx%ld", m_overscan, input.cols(), input.rows());
+    if (m_overscan < 0 || (m_overscan > 0 && m_overscan >= std::min(input.rows, input.cols)))
+        throw ErrorValue("overscan %d does not fit an image of size %ldx%ld", m_overscan, input.cols, input.rows);
 }
 
 ImageShape BayerColorBalance::outputShape(const ImageShape& input) const

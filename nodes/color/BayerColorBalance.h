@@ -12,7 +12,7 @@ class BayerColorBalance : public ImageOperation
 public:
     static const ParameterTable<BayerColorBalance>& parameters();
 
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
     ImageShape outputShape(const ImageShape& input) const override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
     int computedPlanes() const override { return allPlanes; }

@@ -32,15 +32,15 @@ const ParameterTable<ColorMatrix>& ColorMatrix::parameters()
     return table;
 }
 
-void ColorMatrix::prepare(Frame& /*frame*/, const Image& input)
+void ColorMatrix::prepare(Frame& /*frame*/, const ImageShape& input)
 {
-    if (m_underscan < 0 || (m_underscan > 0 && m_underscan >= (std::min(input.rows(), input.cols()) + 1) / 2))
-        throw ErrorValue("underscan %d does not fit an image of size %ldx%ld", m_underscan, input.cols(), input.rows());
+    if (m_underscan < 0 || (m_underscan > 0 && m_underscan >= (std::min(input.rows, input.cols) + 1) / 2))
+        throw ErrorValue("underscan %d does not fit an image of size %ldx%ld", m_underscan, input.cols, input.rows);
 }
 
-Tobrik::AOI ColorMatrix::area(const Image& input) const
+Tobrik::AOI ColorMatrix::area(const ImageShape& input) const
 {
-    return {m_underscan, input.rows() - 2 * m_underscan, m_underscan, input.cols() - 2 * m_underscan};
+    return {m_underscan, input.rows - 2 * m_underscan, m_underscan, input.cols - 2 * m_underscan};
 }
 
 void ColorMatrix::row(ConstRows in, Rows out, int width, int /*y*/) const

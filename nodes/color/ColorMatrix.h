@@ -13,8 +13,8 @@ public:
     static const ParameterTable<ColorMatrix>& parameters();
 
     int minimumPlanes() const override { return 3; }
-    void prepare(Frame& frame, const Image& input) override;
-    Tobrik::AOI area(const Image& input) const override;
+    void prepare(Frame& frame, const ImageShape& input) override;
+    Tobrik::AOI area(const ImageShape& input) const override;
     bool isIdentity() const override { return m_matrix == identityMatrix; }
     void row(ConstRows in, Rows out, int width, int y) const override;
 

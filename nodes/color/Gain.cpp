@@ -29,7 +29,7 @@ const ParameterTable<Gain>& Gain::parameters()
     return table;
 }
 
-void Gain::prepare(Frame& /*frame*/, const Image& /*input*/)
+void Gain::prepare(Frame& /*frame*/, const ImageShape& /*input*/)
 {
     m_factors.fill(std::pow(2.0, m_stops));
 }
@@ -46,7 +46,7 @@ const ParameterTable<GainRgb>& GainRgb::parameters()
     return table;
 }
 
-void GainRgb::prepare(Frame& /*frame*/, const Image& /*input*/)
+void GainRgb::prepare(Frame& /*frame*/, const ImageShape& /*input*/)
 {
     for (std::size_t plane = 0; plane < 3; ++plane)
         m_factors[plane] = std::pow(2.0, m_stops[plane]);

@@ -11,7 +11,7 @@ class Gain : public ColorBalance
 public:
     static const ParameterTable<Gain>& parameters();
 
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
 
 private:
     double m_stops = 0.0;
@@ -23,7 +23,7 @@ class GainRgb : public ColorBalance
 public:
     static const ParameterTable<GainRgb>& parameters();
 
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
 
 private:
     std::array<double, 3> m_stops{0.0, 0.0, 0.0};

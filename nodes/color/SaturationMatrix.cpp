@@ -18,7 +18,7 @@ const ParameterTable<SaturationMatrix>& SaturationMatrix::parameters()
     return table;
 }
 
-void SaturationMatrix::prepare(Frame& /*frame*/, const Image& /*input*/)
+void SaturationMatrix::prepare(Frame& /*frame*/, const ImageShape& /*input*/)
 {
     const double greyShare = 1.0 - m_saturation;
     for (std::size_t col = 0; col < 3; ++col) {

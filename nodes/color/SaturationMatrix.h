@@ -11,7 +11,7 @@ class SaturationMatrix : public ColorMatrix
 public:
     static const ParameterTable<SaturationMatrix>& parameters();
 
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
 
 private:
     ColorMatrix3 m_base = identityMatrix;

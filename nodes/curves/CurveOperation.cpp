@@ -3,7 +3,7 @@
 namespace Kova
 {
 
-void CurveOperation::prepare(Frame& /*frame*/, const Image& /*input*/)
+void CurveOperation::prepare(Frame& /*frame*/, const ImageShape& /*input*/)
 {
     if (!m_lutDirty)
         return;

@@ -16,7 +16,7 @@ namespace Kova
 class CurveOperation : public ImageOperation
 {
 public:
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
     /// Not by `row`, which sees no more than eight planes.
     void compute(const Image& input, Image& output, Frame& frame) const override;
     int computedPlanes() const override { return allPlanes; }

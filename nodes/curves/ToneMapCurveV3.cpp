@@ -177,7 +177,7 @@ bool ToneMapCurveV3::setLookLutData(const boost::any& value)
     return true;
 }
 
-void ToneMapCurveV3::prepare(Frame& frame, const Image& input)
+void ToneMapCurveV3::prepare(Frame& frame, const ImageShape& input)
 {
     if (!m_lutDirty)
         return;

@@ -45,7 +45,7 @@ public:
     static const ParameterTable<ToneMapCurveV3>& parameters();
 
     /// Also publishes the display table, an empty one after a failure.
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
 
 private:
     bool setLookLutData(const boost::any& value);

@@ -168,7 +168,7 @@ bool Debayering::setMethod(const std::string& name)
     return std::exchange(m_method, &methodNamed(name)) != m_method;
 }
 
-void Debayering::prepare(Frame& /*frame*/, const Image& input)
+void Debayering::prepare(Frame& /*frame*/, const ImageShape& input)
 {
     if (!m_method->start)
         throw ErrorValue("debayer method '%s' is not implemented", m_method->name);
@@ -176,8 +176,8 @@ void Debayering::prepare(Frame& /*frame*/, const Image& input)
     if (m_method->range == Range::Full && bitDepth != 12 && bitDepth != 14 && bitDepth != 16)
         throw ErrorValue("unsupported bit depth %d. Must be 12,14 or 16", bitDepth);
 
-    const int rows = input.rows();
-    const int cols = input.cols();
+    const int rows = input.rows;
+    const int cols = input.cols;
     if (m_method->result == Result::HalfSize ? rows < 2 || cols < 2
                                              : rows < 8 || cols < 6 || rows % 2 != 0 || cols % 2 != 0)
         throw ErrorValue("debayer method '%s' can't work on an image of size %dx%d", m_method->name, cols, rows);

@@ -23,7 +23,7 @@ public:
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
     int minimumPlanes() const override { return 1; }
     int computedPlanes() const override { return 4; }
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
     ImageShape outputShape(const ImageShape& input) const override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
 

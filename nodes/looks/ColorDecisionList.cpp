@@ -103,7 +103,7 @@ void ColorDecisionList::takeGradeOf(const MetaDataMap& metaData)
     }
 }
 
-void ColorDecisionList::prepare(Frame& frame, const Image& /*input*/)
+void ColorDecisionList::prepare(Frame& frame, const ImageShape& /*input*/)
 {
     if (m_awaitsHeader)
         takeGradeOf(frame.metaData);
@@ -134,8 +134,7 @@ void ColorDecisionList::row(ConstRows in, Rows out, int width, int /*y*/) const
     const int planes = std::min(in.planes(), 3);
     for (int plane = 0; plane < planes; ++plane) {
         const std::uint16_t* const entries = m_lut.channel(static_cast<std::uint32_t>(plane));
-        for (int x = 0; x < width; ++x)
-            out[plane][x] = entries[in[plane][x]];
+        std::transform(in[plane], in[plane] + width, out[plane], [=](std::uint16_t sample) { return entries[sample]; });
     }
     if (m_appliesSaturation && planes == 3)
         saturateRow(out[0], out[1], out[2], width, m_lumaWeights, m_saturation);

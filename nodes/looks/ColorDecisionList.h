@@ -33,7 +33,7 @@ class ColorDecisionList : public ImageOperation
 public:
     static const ParameterTable<ColorDecisionList>& parameters();
 
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
     void row(ConstRows in, Rows out, int width, int y) const override;
 
 protected:

@@ -52,7 +52,7 @@ ColorGrade ColorDecisionListOkr::effectiveGrade() const
     return grade;
 }
 
-void ColorDecisionListOkr::prepare(Frame& frame, const Image& input)
+void ColorDecisionListOkr::prepare(Frame& frame, const ImageShape& input)
 {
     if (!m_cdlFile.empty())
         std::fputs(" Loading CDL file not yet implemented ... ", stdout);

@@ -14,7 +14,7 @@ public:
 
     static const ParameterTable<ColorDecisionListOkr>& parameters();
 
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
 
 private:
     ColorGrade effectiveGrade() const override;

@@ -15,7 +15,7 @@ const ParameterTable<KovaLookLutDecoder>& KovaLookLutDecoder::parameters()
     return table;
 }
 
-void KovaLookLutDecoder::prepare(Frame& frame, const Image& input)
+void KovaLookLutDecoder::prepare(Frame& frame, const ImageShape& input)
 {
     const bool mustWrite = m_mustWrite && !m_outputFile.empty();
     m_hasLut = (m_displaysLut || m_appliesLut || mustWrite) && decodeLut(frame.metaData);

@@ -12,7 +12,7 @@ class KovaLookLutDecoder : public CurveOperation
 public:
     static const ParameterTable<KovaLookLutDecoder>& parameters();
 
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
     bool isIdentity() const override { return !m_appliesLut || !m_hasLut; }
 
 private:

@@ -51,7 +51,7 @@ const ParameterTable<KovaLookModifier>& KovaLookModifier::parameters()
     return table;
 }
 
-void KovaLookModifier::prepare(Frame& frame, const Image& /*input*/)
+void KovaLookModifier::prepare(Frame& frame, const ImageShape& /*input*/)
 {
     if (m_mode == Mode::Remove)
         return removeLook(frame.metaData);

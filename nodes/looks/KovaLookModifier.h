@@ -16,7 +16,7 @@ public:
 
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::Propagate; }
     bool isIdentity() const override { return true; }
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
 
 private:
     enum class Mode

@@ -19,7 +19,7 @@ const ParameterTable<OrvelLookToneMapLut>& OrvelLookToneMapLut::parameters()
     return table;
 }
 
-void OrvelLookToneMapLut::prepare(Frame& frame, const Image& input)
+void OrvelLookToneMapLut::prepare(Frame& frame, const ImageShape& input)
 {
     if (!m_lutDirty)
         return;

@@ -12,7 +12,7 @@ public:
     static const ParameterTable<OrvelLookToneMapLut>& parameters();
 
     /// Also publishes a new curve.
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
 
 private:
     const SKlut<std::uint16_t>& generateLut() override;

@@ -59,7 +59,7 @@ bool PrinterLights::setTriplet(const std::string& text)
     return m_knowsTriplet && std::exchange(m_lights, lights) != lights;
 }
 
-void PrinterLights::prepare(Frame& frame, const Image& /*input*/)
+void PrinterLights::prepare(Frame& frame, const ImageShape& /*input*/)
 {
     if (!m_isPublished)
         frame.node.publish({{"setPrinterPointsTriplet", tripletText(m_lights)}});

@@ -16,7 +16,7 @@ class PrinterLights : public ImageOperation
 public:
     static const ParameterTable<PrinterLights>& parameters();
 
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
     bool isIdentity() const override { return m_offsets == std::array<int, 3>{}; }
     void row(ConstRows in, Rows out, int width, int y) const override;
 

@@ -14,17 +14,17 @@ const ParameterTable<Crop>& Crop::parameters()
     return table;
 }
 
-Tobrik::AOI Crop::area(const Image& input) const
+Tobrik::AOI Crop::area(const ImageShape& input) const
 {
     if (m_width < 1 || m_height < 1)
-        return {0, input.rows(), 0, input.cols()};
+        return {0, input.rows, 0, input.cols};
     const auto end = [](int start, int length, int limit) {
         return static_cast<int>(std::min<std::int64_t>(std::int64_t{start} + length, limit));
     };
     const int x = std::max(m_x, 0);
     const int y = std::max(m_y, 0);
-    const int width = end(m_x, m_width, input.cols()) - x;
-    const int height = end(m_y, m_height, input.rows()) - y;
+    const int width = end(m_x, m_width, input.cols) - x;
+    const int height = end(m_y, m_height, input.rows) - y;
     return width < 1 || height < 1 ? Tobrik::AOI{} : Tobrik::AOI{y, height, x, width};
 }
 

@@ -13,7 +13,7 @@ public:
     static const ParameterTable<Crop>& parameters();
 
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::Propagate; }
-    Tobrik::AOI area(const Image& input) const override;
+    Tobrik::AOI area(const ImageShape& input) const override;
     bool isIdentity() const override { return true; }
 
 private:

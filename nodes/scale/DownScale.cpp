@@ -163,18 +163,17 @@ bool DownScale::isIdentity() const
     return storedPreset().isOff();
 }
 
-void DownScale::prepare(Frame& /*frame*/, const Image& input)
+void DownScale::prepare(Frame& /*frame*/, const ImageShape& input)
 {
-    const ImageShape shape = shapeOf(input);
-    if (isIdentity() || (!m_isStale && shape.rows == m_plannedFor.rows && shape.cols == m_plannedFor.cols))
+    if (isIdentity() || (!m_isStale && input.rows == m_plannedFor.rows && input.cols == m_plannedFor.cols))
         return;
     m_isStale = true;
     m_passes.clear();
     if (m_computingMethod == ComputingMethod::Reference)
         m_reference = referenceFilterSet();
     else
-        planPasses(shape.rows, shape.cols);
-    m_plannedFor = shape;
+        planPasses(input.rows, input.cols);
+    m_plannedFor = input;
     m_isStale = false;
 }
 

@@ -19,7 +19,7 @@ public:
     static const ParameterTable<DownScale>& parameters();
 
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
-    void prepare(Frame& frame, const Image& input) override;
+    void prepare(Frame& frame, const ImageShape& input) override;
     ImageShape outputShape(const ImageShape& input) const override;
     bool isIdentity() const override;
     void compute(const Image& input, Image& output, Frame& frame) const override;

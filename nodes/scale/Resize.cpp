@@ -71,23 +71,23 @@ const ParameterTable<Resize>& Resize::parameters()
     return table;
 }
 
-void Resize::prepare(Frame& /*frame*/, const Image& input)
+void Resize::prepare(Frame& /*frame*/, const ImageShape& input)
 {
-    if (input.planeCount() < 3 || input.planeCount() > 5)
+    if (input.planes < 3 || input.planes > 5)
         throw ErrorValue("invalid number of colors");
     if (m_method < Bilinear || m_method > LastMethod)
         throw ErrorValue(" undefined resizing method. Please send a \"setMethod\" message")
             .addContext(" could not resize");
-    const int cols = toLength(input.cols() - (m_xCut ? m_xCut : 2.0 * m_inputOffsetX));
-    const int rows = toLength(input.rows() - (m_yCut ? m_yCut : 2.0 * m_inputOffsetY));
+    const int cols = toLength(input.cols - (m_xCut ? m_xCut : 2.0 * m_inputOffsetX));
+    const int rows = toLength(input.rows - (m_yCut ? m_yCut : 2.0 * m_inputOffsetY));
     if (cols < 1 || rows < 1)
-        throw ErrorValue("the cuts leave nothing of an image of %d x %d pixels", input.cols(), input.rows());
+        throw ErrorValue("the cuts leave nothing of an image of %d x %d pixels", input.cols, input.rows);
 
     m_area = {m_inputOffsetY, rows, m_inputOffsetX, cols};
     if (m_hasFixedOutputSize)
         m_area = m_inputWidth > 0 && m_inputHeight > 0
                      ? Tobrik::AOI{m_inputOffsetY, m_inputHeight, m_inputOffsetX, m_inputWidth}
-                     : Tobrik::AOI{0, input.rows(), 0, input.cols()};
+                     : Tobrik::AOI{0, input.rows, 0, input.cols};
     m_picture = m_hasFixedOutputSize ? wantedSize(input, cols, rows) : scaledSize(cols, rows);
     if (m_picture.cols < 1 || m_picture.rows < 1)
         throw ErrorValue("can't resize to %d x %d pixels", m_picture.cols, m_picture.rows);
@@ -105,14 +105,14 @@ ImageShape Resize::scaledSize(int cols, int rows) const
     return {0, m_scaleAnamorph ? static_cast<int>(height / squeeze) : height, scaled(cols)};
 }
 
-ImageShape Resize::wantedSize(const Image& input, int cols, int rows)
+ImageShape Resize::wantedSize(const ImageShape& input, int cols, int rows)
 {
     if (m_outputWidth == 0 && m_outputHeight == 0)
         return {0, m_area.dy, m_area.dx};
     if (m_outputWidth == 0)
-        m_outputWidth = toLength(input.cols() / (static_cast<double>(rows) / m_outputHeight));
+        m_outputWidth = toLength(input.cols / (static_cast<double>(rows) / m_outputHeight));
     else if (m_outputHeight == 0)
-        m_outputHeight = toLength(input.rows() / (static_cast<double>(cols) / m_outputWidth));
+        m_outputHeight = toLength(input.rows / (static_cast<double>(cols) / m_outputWidth));
     return {0, m_outputHeight, m_outputWidth};
 }
 

@@ -15,8 +15,8 @@ public:
     explicit Resize(bool hasFixedOutputSize) : m_hasFixedOutputSize(hasFixedOutputSize) {}
 
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
-    void prepare(Frame& frame, const Image& input) override;
-    Tobrik::AOI area(const Image& /*input*/) const override { return m_area; }
+    void prepare(Frame& frame, const ImageShape& input) override;
+    Tobrik::AOI area(const ImageShape& /*input*/) const override { return m_area; }
     ImageShape outputShape(const ImageShape& input) const override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
 
@@ -31,7 +31,7 @@ private:
     static constexpr int border = 12; ///< around the picture, for a filter that follows
 
     ImageShape scaledSize(int cols, int rows) const;
-    ImageShape wantedSize(const Image& input, int cols, int rows);
+    ImageShape wantedSize(const ImageShape& input, int cols, int rows);
     void resizePlane(Tobrik::matrix<std::uint16_t>& destination, const Tobrik::matrix<std::uint16_t>& source) const;
 
     const bool m_hasFixedOutputSize;

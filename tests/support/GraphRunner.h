@@ -1,6 +1,6 @@
 #pragma once
 
-#include "graph/ImageInput.h"
+#include "api/BuiltInPlugins.h"
 #include "graph/RenderManager.h"
 
 #include <string>
@@ -13,12 +13,13 @@ namespace Kova::test
 class GraphRunner
 {
 public:
-    explicit GraphRunner(std::vector<NodeInterface> types)
+    /// It knows the given types and, after them, those of the library.
+    explicit GraphRunner(std::vector<NodeInterface> types = {})
     {
         BasicLogger::instance().disableAll();
         engine.setGpuEnabled(false);
-        engine.pluginManager().registerStaticPlugin(ImageInputPlugin()).throwIfError();
         engine.pluginManager().registerStaticPlugin({"Tested", 12, std::move(types)}).throwIfError();
+        registerBuiltInPlugins(engine.pluginManager()).throwIfError();
         engine.initGpu(Memory::ManagedMemAllocator()).throwIfError();
         engine.setProcessorFlagB();
         engine.renderOutputSignal().connect([this](const RenderOutputSet& outputs) { last = outputs; });

@@ -3,7 +3,7 @@
 #include "Portabel/CordalIP/HalfConversion.h"
 #include "foundation/TargetClones.h"
 #include "graph/node/NodePluginInterface.h"
-#include "nodes/color/PixelBlocks.h"
+#include "nodes/shared/PixelBlocks.h"
 
 namespace Kova
 {

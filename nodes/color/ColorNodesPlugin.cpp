@@ -1,11 +1,11 @@
 #include "nodes/color/ColorNodesPlugin.h"
 
-#include "nodes/color/BayerColorBalance.h"
-#include "nodes/color/ColorBalance.h"
-#include "nodes/color/ColorMatrix.h"
-#include "nodes/color/ColorMatrixAdaptive.h"
-#include "nodes/color/Gain.h"
-#include "nodes/color/SaturationMatrix.h"
+#include "nodes/color/balance/BayerColorBalance.h"
+#include "nodes/color/balance/ColorBalance.h"
+#include "nodes/color/balance/Gain.h"
+#include "nodes/color/matrix/ColorMatrix.h"
+#include "nodes/color/matrix/ColorMatrixAdaptive.h"
+#include "nodes/color/matrix/SaturationMatrix.h"
 
 namespace Kova
 {

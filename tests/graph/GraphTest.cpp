@@ -3,7 +3,7 @@
 #include "graph/ImageInput.h"
 #include "graph/MetaNode.h"
 #include "nodes/color/Aces.h"
-#include "nodes/color/BayerColorBalance.h"
+#include "nodes/color/balance/BayerColorBalance.h"
 #include "support/ArithmeticNodes.h"
 
 #include <gtest/gtest.h>

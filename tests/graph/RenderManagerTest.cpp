@@ -1,7 +1,7 @@
 #include "graph/RenderManager.h"
 
 #include "nodes/color/Aces.h"
-#include "nodes/color/BayerColorBalance.h"
+#include "nodes/color/balance/BayerColorBalance.h"
 #include "support/GraphRunner.h"
 #include "support/OperationRunner.h"
 #include "support/TestImages.h"

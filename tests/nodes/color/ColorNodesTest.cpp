@@ -1,7 +1,7 @@
-#include "nodes/color/ColorMatrixAdaptive.h"
 #include "nodes/color/ColorNodesPlugin.h"
-#include "nodes/color/Gain.h"
-#include "nodes/color/SaturationMatrix.h"
+#include "nodes/color/balance/Gain.h"
+#include "nodes/color/matrix/ColorMatrixAdaptive.h"
+#include "nodes/color/matrix/SaturationMatrix.h"
 
 #include "support/OperationRunner.h"
 #include "support/PluginCheck.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nodes/color/ColorBalance.h"
+#include "nodes/color/balance/ColorBalance.h"
 
 namespace Kova
 {

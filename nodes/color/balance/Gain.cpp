@@ -1,4 +1,4 @@
-#include "nodes/color/Gain.h"
+#include "nodes/color/balance/Gain.h"
 
 #include <cmath>
 

@@ -1,4 +1,4 @@
-#include "nodes/color/BayerColorBalance.h"
+#include "nodes/color/balance/BayerColorBalance.h"
 
 #include "foundation/TargetClones.h"
 

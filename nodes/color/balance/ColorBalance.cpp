@@ -1,4 +1,4 @@
-#include "nodes/color/ColorBalance.h"
+#include "nodes/color/balance/ColorBalance.h"
 
 #include "foundation/TargetClones.h"
 

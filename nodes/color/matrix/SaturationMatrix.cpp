@@ -1,4 +1,4 @@
-#include "nodes/color/SaturationMatrix.h"
+#include "nodes/color/matrix/SaturationMatrix.h"
 
 namespace Kova
 {

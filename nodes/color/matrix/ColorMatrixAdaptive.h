@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nodes/color/ColorMatrix.h"
+#include "nodes/color/matrix/ColorMatrix.h"
 
 namespace Kova
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "graph/node/ImageOperation.h"
-#include "nodes/color/MatrixParameters.h"
+#include "nodes/shared/MatrixParameters.h"
 
 namespace Kova
 {

@@ -1,7 +1,7 @@
-#include "nodes/color/ColorMatrixAdaptive.h"
+#include "nodes/color/matrix/ColorMatrixAdaptive.h"
 
 #include "foundation/TargetClones.h"
-#include "nodes/color/PixelBlocks.h"
+#include "nodes/shared/PixelBlocks.h"
 
 namespace Kova
 {

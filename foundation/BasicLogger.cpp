@@ -116,8 +116,7 @@ void writeNumbered(LogLevel level, const char* tag, const std::string& text)
 
 void logErrorString(const std::string& text)
 {
-    if (BasicLogger::instance().isEnabled(LogLevel::Error))
-        BasicLogger::instance().write(LogLevel::Error, "::" + text);
+    BasicLogger::instance().error("::%s", text);
 }
 
 }

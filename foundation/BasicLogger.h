@@ -61,6 +61,32 @@ public:
     void removeOutput(const std::shared_ptr<BasicLoggerOutput>& output);
 
     void write(LogLevel level, const std::string& message);
+    template <class... Arguments>
+    void print(LogLevel level, const char* format, const Arguments&... arguments)
+    {
+        if (isEnabled(level))
+            write(level, formatString(format, arguments...));
+    }
+    template <class... Arguments>
+    void error(const char* format, const Arguments&... arguments)
+    {
+        print(LogLevel::Error, format, arguments...);
+    }
+    template <class... Arguments>
+    void warning(const char* format, const Arguments&... arguments)
+    {
+        print(LogLevel::Warning, format, arguments...);
+    }
+    template <class... Arguments>
+    void message(const char* format, const Arguments&... arguments)
+    {
+        print(LogLevel::Message, format, arguments...);
+    }
+    template <class... Arguments>
+    void debug(const char* format, const Arguments&... arguments)
+    {
+        print(LogLevel::Debug, format, arguments...);
+    }
 
 private:
     BasicLogger();

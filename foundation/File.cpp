@@ -54,10 +54,15 @@ std::string createBeside(const std::string& path)
 
 void replaceFile(const std::string& path, const std::function<void(std::ostream&)>& write)
 {
-    const std::string temporary = createBeside(path);
     std::error_code error;
+    const std::filesystem::file_status earlier = std::filesystem::symlink_status(path, error);
+    if (exists(earlier) && !is_regular_file(earlier) && !is_symlink(earlier))
+        throw ErrorValue("neither a file nor a link").addContext("could not open \"%s\".", path);
+    const std::string temporary = createBeside(path);
     try {
         std::ofstream file(temporary, std::ios::binary);
+        if (is_regular_file(earlier))
+            std::filesystem::permissions(temporary, earlier.permissions(), error);
         write(file);
         file.close();
         if (!file)

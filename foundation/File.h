@@ -12,7 +12,8 @@ namespace Kova
 std::string readFile(const std::string& path, std::uint64_t limit);
 
 /// Writes a file beside the wanted one and renames it, so that nobody sees half a file. Throws, and leaves an earlier
-/// file as it was, where writing or closing fails (a full disk shows there).
+/// file as it was, where writing or closing fails (a full disk shows there). A file keeps its mode, a link is replaced,
+/// and a directory, pipe or device is refused.
 void replaceFile(const std::string& path, const std::function<void(std::ostream&)>& write);
 
 }

@@ -1,10 +1,12 @@
 #include "foundation/Text.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <charconv>
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <system_error>
 
 namespace Kova
 {
@@ -78,17 +80,17 @@ struct Piece
     bool isNumber = true;
 };
 
+Piece bitsPiece(std::uint64_t bits, const Conversion& conversion)
+{
+    if (conversion.letter == 'o')
+        return {{}, digits(bits, 8)};
+    const std::string body = digits(bits, 16);
+    return {conversion.alternative && bits ? std::string("0") + conversion.letter : std::string(),
+            conversion.letter == 'X' ? upperCase(body) : body};
+}
+
 Piece integerPiece(std::uint64_t magnitude, bool negative, const Conversion& conversion)
 {
-    if (conversion.letter == 'x' || conversion.letter == 'X' || conversion.letter == 'o') {
-        std::string body = digits(negative ? 0 - magnitude : magnitude, conversion.letter == 'o' ? 8 : 16);
-        if (conversion.letter == 'X')
-            std::transform(body.begin(), body.end(), body.begin(),
-                           [](char c) { return c >= 'a' && c <= 'f' ? static_cast<char>(c - 'a' + 'A') : c; });
-        return {conversion.alternative && magnitude && conversion.letter != 'o' ? std::string("0") + conversion.letter
-                                                                                : std::string(),
-                body};
-    }
     std::string body = digits(magnitude, 10);
     if (conversion.precision > static_cast<int>(body.size()))
         body.insert(0, static_cast<std::size_t>(conversion.precision) - body.size(), '0');
@@ -118,15 +120,20 @@ Piece numberPiece(const FormatArgument::Value& value, const Conversion& conversi
     return integerPiece(std::get<std::uint64_t>(value), false, conversion);
 }
 
-Piece pieceFor(const FormatArgument::Value& value, const Conversion& conversion)
+Piece pieceFor(const FormatArgument& argument, const Conversion& conversion)
 {
+    const FormatArgument::Value& value = argument.value();
     if (const auto* text = std::get_if<std::string_view>(&value))
         return {{}, std::string(conversion.precision < 0 ? *text : text->substr(0, conversion.precision)), false};
     if (const auto* pointer = std::get_if<const void*>(&value))
         return {{}, *pointer ? "0x" + digits(reinterpret_cast<std::uintptr_t>(*pointer), 16) : "(nil)", false};
-    if (conversion.letter == 'c' && std::holds_alternative<std::int64_t>(value))
-        return {{}, std::string(1, static_cast<char>(std::get<std::int64_t>(value))), false};
-    return numberPiece(value, conversion);
+    if (std::holds_alternative<double>(value) || !std::strchr("cxXo", conversion.letter))
+        return numberPiece(value, conversion);
+    const auto* integer = std::get_if<std::int64_t>(&value);
+    const std::uint64_t bits = integer ? static_cast<std::uint64_t>(*integer) : std::get<std::uint64_t>(value);
+    if (conversion.letter == 'c')
+        return {{}, std::string(1, static_cast<char>(bits)), false};
+    return bitsPiece(argument.isWide() ? bits : static_cast<std::uint32_t>(bits), conversion);
 }
 
 void append(std::string& result, const Piece& piece, const Conversion& conversion)
@@ -190,7 +197,7 @@ std::string formatArguments(const char* format, const FormatArgument* arguments,
             format = percent + 1;
             continue;
         }
-        append(result, pieceFor(arguments[used++].value(), conversion), conversion);
+        append(result, pieceFor(arguments[used++], conversion), conversion);
         format = behind;
     }
     return result += format;
@@ -240,6 +247,20 @@ std::string_view trimmed(std::string_view text)
                                            : text.substr(first, text.find_last_not_of(blanks) - first + 1);
 }
 
+std::string lowerCase(std::string text)
+{
+    for (char& c : text)
+        c = c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
+    return text;
+}
+
+std::string upperCase(std::string text)
+{
+    for (char& c : text)
+        c = c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+    return text;
+}
+
 std::vector<std::string> splitString(std::string_view text)
 {
     std::vector<std::string> pieces;
@@ -249,6 +270,18 @@ std::vector<std::string> splitString(std::string_view text)
         text.remove_prefix(dot == std::string_view::npos ? text.size() : dot + 1);
     }
     return pieces;
+}
+
+std::string getSplitPart(const std::vector<std::string>& pieces, int index)
+{
+    return index >= 0 && index < static_cast<int>(pieces.size()) ? pieces[static_cast<std::size_t>(index)]
+                                                                 : std::string();
+}
+
+std::string lastWindowsErrorText()
+{
+    const int code = errno;
+    return formatString("Failed with error %d: %s", code, std::generic_category().message(code));
 }
 
 }

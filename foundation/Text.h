@@ -17,7 +17,7 @@ class FormatArgument
 {
 public:
     template <class T, std::enable_if_t<std::is_integral_v<T> || std::is_enum_v<T>, int> = 0>
-    FormatArgument(T value)
+    FormatArgument(T value) : m_isWide(sizeof(T) > sizeof(int))
     {
         if constexpr (std::is_enum_v<T>)
             m_value = static_cast<std::int64_t>(value);
@@ -34,9 +34,12 @@ public:
 
     using Value = std::variant<std::int64_t, std::uint64_t, double, std::string_view, const void*>;
     const Value& value() const { return m_value; }
+    /// Whether an integer has more bits than an int.
+    bool isWide() const { return m_isWide; }
 
 private:
     Value m_value;
+    bool m_isWide = false;
 };
 
 std::string formatArguments(const char* format, const FormatArgument* arguments, std::size_t count);
@@ -84,8 +87,16 @@ std::optional<T> takeNumber(std::string_view& text)
 std::string shortestText(double number);
 
 std::string_view trimmed(std::string_view text);
+/// Of the ASCII letters, whatever the locale.
+std::string lowerCase(std::string text);
+std::string upperCase(std::string text);
 
 /// The pieces between the dots, empty ones too; a dot at the end starts no further piece.
 std::vector<std::string> splitString(std::string_view text);
+/// Empty where there is no such piece.
+std::string getSplitPart(const std::vector<std::string>& pieces, int index);
+
+/// The calling thread's last error of the system: "Failed with error 2: No such file or directory".
+std::string lastWindowsErrorText();
 
 }

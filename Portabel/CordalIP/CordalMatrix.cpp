@@ -102,6 +102,22 @@ ErrorValue matrix<T>::resize(int rows, int cols, const Alignment& alignment,
 }
 
 template <class T>
+void matrix<T>::resizeChecked(int rows, int cols, const Alignment& alignment,
+                              const Kova::Memory::MemAllocator& allocator)
+{
+    resize(rows, cols, alignment, allocator).addContext("called by %s:%d", "CordalMatrix.cpp", __LINE__).throwIfError();
+}
+
+template <class T>
+std::vector<T*> matrix<T>::rowPointers()
+{
+    std::vector<T*> pointers;
+    for (int y = 0; y < m_rows; ++y)
+        pointers.push_back(rowAddress(y));
+    return pointers;
+}
+
+template <class T>
 void matrix<T>::map(const matrix& source, const AOI& aoi)
 {
     const matrix whole = source;

@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include <Imath/half.h>
 
@@ -46,12 +47,16 @@ public:
         return reinterpret_cast<T*>(reinterpret_cast<std::byte*>(m_first) + std::ptrdiff_t(row) * m_stride);
     }
     const T* rowAddress(int row) const { return const_cast<matrix*>(this)->rowAddress(row); }
+    std::vector<T*> rowPointers();
+    matrix subMatrix(int y, int dy, int x, int dx) const { return {*this, AOI{y, dy, x, dx}}; }
 
     void release();
     void alloc(int rows, int cols, const Alignment& alignment, const Kova::Memory::MemAllocator& allocator);
     /// Keeps memory and layout where the size stays the same. A size below 1 releases the matrix.
     Kova::ErrorValue resize(int rows, int cols, const Alignment& alignment,
                             const Kova::Memory::MemAllocator& allocator);
+    /// The same, but it throws.
+    void resizeChecked(int rows, int cols, const Alignment& alignment, const Kova::Memory::MemAllocator& allocator);
 
     /// Makes this a view of an area of the source; throws, and is empty, where the area does not lie inside.
     void map(const matrix& source, const AOI& aoi);

@@ -17,6 +17,8 @@ namespace
 using Plane = matrix<std::uint16_t>;
 using Weights = std::array<double, 4>;
 
+constexpr const char* unsupportedMethod = "unsupported method (%d) for generic resampler!";
+
 struct Method
 {
     const char* name;
@@ -113,10 +115,35 @@ int countInside(int count, int sourceCount)
     return std::max(std::min(count, (sourceCount - 1) / 2), 1);
 }
 
-void reduceBy2(Plane& destination, const Plane& source)
+Weights halvingWeights(const BCSpline& kernel)
 {
-    constexpr BCSpline kernel{0, 0.5};
-    const Weights weights{kernel(-1.5), kernel(-0.5), kernel(0.5), kernel(1.5)};
+    const Weights w{kernel(-1.5), kernel(-0.5), kernel(0.5), kernel(1.5)};
+    const double sum = weighted(w, 1, 1, 1, 1);
+    Kova::logDbg("reduceBy2: BC = (%f,%f) -> filter %f %f %f %f  sum %f", kernel.b, kernel.c, w[0], w[1], w[2], w[3],
+                 sum);
+    const double white = std::trunc(weighted(w, 65535, 65535, 65535, 65535) + 0.5);
+    if (white != 65535)
+        throw ErrorValue("reduceBy2: filter normalization incorrect or overflow: filter = (%3.8f %3.8f %3.8f %3.8f) "
+                         "sum = %3.8f  maxres = %d != %d)",
+                         w[0], w[1], w[2], w[3], sum,
+                         std::fabs(white) < 1e18 ? static_cast<std::int64_t>(white) & 0xFFFF : 0, 65535);
+    return w;
+}
+
+/// What the work throws, under a line of context and in the log.
+template <class Work>
+ErrorValue loggedResult(const Work& work, const char* context)
+{
+    ErrorValue result = Kova::asResult(work);
+    if (result.isError())
+        Kova::logErr("%s", result.addContext("%s", context).message());
+    return result;
+}
+
+void reduceBy2(Plane& destination, const Plane& source, const BCSpline& kernel)
+{
+    Kova::logDbg("BicubicReduceBy2<T>::reduceBy2()");
+    const Weights weights = halvingWeights(kernel);
     const int cols = countInside(destination.cols(), source.cols());
     const int rows = countInside(destination.rows(), source.rows());
 
@@ -145,33 +172,52 @@ const char* resampleMethodName(int method)
 
 ErrorValue Resampler::resampleImage(Kova::Image& destination, const Kova::Image& source) const
 {
-    ErrorValue result;
-    if (destination.planeCount() != source.planeCount())
-        result = ErrorValue("src and dst image differ in number of colors.");
-    for (int plane = 0; plane < source.planeCount() && !result.isError(); ++plane)
-        result =
-            resample(destination.plane(plane), source.plane(plane)).addContext("Resampling color %d failed", plane);
-    if (result.isError())
-        Kova::logErr("%s", result.addContext("Failed to resample images.").message());
-    return result;
+    return loggedResult(
+        [&] {
+            if (destination.planeCount() != source.planeCount())
+                throw ErrorValue("src and dst image differ in number of colors.");
+            for (int plane = 0; plane < source.planeCount(); ++plane)
+                resample(destination.plane(plane), source.plane(plane))
+                    .addContext("Resampling color %d failed", plane)
+                    .throwIfError();
+        },
+        "Failed to resample images.");
+}
+
+GenericResampler::GenericResampler(int method) : m_method(method)
+{
+    if (!methodOf(method).kernel)
+        Kova::logErr(unsupportedMethod, method);
+    Kova::logDbg("created %s interpolation filter ...", resampleMethodName(method));
 }
 
 ErrorValue GenericResampler::resample(Plane& destination, const Plane& source) const
 {
     const InterpolationFunction& kernel = methodOf(m_method).kernel;
     if (!kernel)
-        return ErrorValue("unsupported method (%d) for generic resampler!", m_method);
+        return ErrorValue(unsupportedMethod, m_method);
     if (scaleX > 1 && scaleY > 1)
         return ErrorValue("not yet implemented.");
     if (!(scaleX > 0 && scaleX <= 1 && scaleY > 0 && scaleY <= 1))
         return ErrorValue("Please do not mix down- and up-sampling for width and height...");
     if (source.isEmpty())
         return ErrorValue("cannot resample an empty image");
-    return Kova::asResult([&] {
-               downsample(destination, source, tapsFor(destination.cols(), source.cols(), scaleX, kernel),
-                          tapsFor(destination.rows(), source.rows(), scaleY, kernel));
-           })
-        .addContext("Failed to downsample image");
+    Kova::logDbg("generic down-sampling from [(%d x %d) --> (%d x %d)] scale = (%3.8f,%3.8f) ", source.rows(),
+                 source.cols(), destination.rows(), destination.cols(), scaleX, scaleY);
+    return loggedResult(
+        [&] {
+            downsample(destination, source, tapsFor(destination.cols(), source.cols(), scaleX, kernel),
+                       tapsFor(destination.rows(), source.rows(), scaleY, kernel));
+        },
+        "Failed to downsample image");
+}
+
+ErrorValue BicubicResampler::resample(Plane& /*destination*/, const Plane& /*source*/) const
+{
+    if (scaleX >= 1)
+        return ErrorValue("upsampling not yet implemented");
+    return loggedResult([] { return ErrorValue("not yet implemented"); },
+                        "Failed to downsample image using bi-cubic interpolation");
 }
 
 ErrorValue BicubicReduceBy2::resample(Plane& destination, const Plane& source) const
@@ -180,8 +226,8 @@ ErrorValue BicubicReduceBy2::resample(Plane& destination, const Plane& source) c
         return ErrorValue("scale must be 0.5");
     if (source.isEmpty())
         return ErrorValue("cannot resample an empty image");
-    return Kova::asResult([&] { reduceBy2(destination, source); })
-        .addContext("Failed to reduce image size by 2 using bi-cubic interpolation");
+    return loggedResult([&] { reduceBy2(destination, source, kernel); },
+                        "Failed to reduce image size by 2 using bi-cubic interpolation");
 }
 
 }

@@ -30,15 +30,24 @@ public:
 class GenericResampler : public Resampler
 {
 public:
-    explicit GenericResampler(int method) : m_method(method) {}
+    explicit GenericResampler(int method);
     Kova::ErrorValue resample(matrix<std::uint16_t>& destination, const matrix<std::uint16_t>& source) const override;
 
 private:
     int m_method;
 };
 
-/// Half the size, with a fixed cubic filter of four samples. The border takes the nearest source sample.
-class BicubicReduceBy2 : public Resampler
+/// Holds the cubic kernel for the resamplers that derive from it; by itself it refuses every scale.
+class BicubicResampler : public Resampler
+{
+public:
+    Kova::ErrorValue resample(matrix<std::uint16_t>& destination, const matrix<std::uint16_t>& source) const override;
+
+    BCSpline kernel{0, 0.5};
+};
+
+/// Half the size, with a cubic filter of four samples. The border takes the nearest source sample.
+class BicubicReduceBy2 : public BicubicResampler
 {
 public:
     BicubicReduceBy2() { scaleX = scaleY = 0.5; }

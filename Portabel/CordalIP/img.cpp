@@ -23,6 +23,26 @@ void withLoggedContext(Work&& work, const char* format, const Arguments&... argu
     }
 }
 
+template <class T>
+bool haveSameSize(const matrix<T>& a, const matrix<T>& b)
+{
+    return a.rows() == b.rows() && a.cols() == b.cols();
+}
+
+/// Planes are handed out to be changed, so one of them may have another size by now.
+template <class T>
+std::vector<matrix<T>> viewsOf(const img<T>& source, int first, int count)
+{
+    std::vector<matrix<T>> views;
+    views.reserve(static_cast<std::size_t>(count));
+    for (int index = first; index < first + count; ++index) {
+        if (!haveSameSize(source.plane(index), source.plane(0)))
+            throw ErrorValue("img<T>::map(img) : inconsistent image sizes");
+        views.push_back(source.plane(index));
+    }
+    return views;
+}
+
 }
 
 template <class T>
@@ -60,7 +80,7 @@ void img<T>::create(int planes, int rows, int cols, const Alignment& alignment, 
             try {
                 created.resize(static_cast<std::size_t>(planes));
                 for (matrix<T>& plane : created)
-                    plane.alloc(rows, cols, alignment, allocator);
+                    plane.resizeChecked(rows, cols, alignment, allocator);
             } catch (const std::bad_alloc& exception) {
                 throw ErrorValue("bad alloc: %s", exception.what());
             }
@@ -81,55 +101,88 @@ void img<T>::adjust(int planes, int rows, int cols, const Alignment& alignment, 
                       alignment.toString(), allocator.name());
 }
 
+/// The source of the views may be this image.
+template <class T>
+template <class Views, class Context>
+void img<T>::become(const Views& views, std::optional<AOI> aoi, const Context& context)
+{
+    std::vector<matrix<T>> planes;
+    if (ErrorValue result = Kova::asResult([&] { planes = views(); }); result.isError()) {
+        context(result);
+        Kova::logErrorString(result.message());
+        reset();
+        throw result;
+    }
+    m_planes = std::move(planes);
+    m_ownLayout.reset();
+    m_aoi = aoi.value_or(AOI{0, rows(), 0, cols()});
+}
+
+template <class T>
+void img<T>::map(const img& source)
+{
+    become(
+        [&] { return viewsOf(source, 0, source.planeCount()); }, source.m_aoi,
+        [&](ErrorValue& error) { error.addContext("Failed to map img on  img of dimensions %s", source.sizeText()); });
+}
+
 template <class T>
 void img<T>::map(const img& source, const AOI& aoi)
 {
-    const img whole = source;
-    reset();
-    withLoggedContext(
-        [&] {
-            std::vector<matrix<T>> planes;
-            for (const matrix<T>& plane : whole.m_planes)
-                planes.emplace_back(plane, aoi);
-            m_planes = std::move(planes);
-        },
-        "Failed to map AOI %s (%ld,%ld) on img %s", aoi.toString(), aoi.x + aoi.dx - 1, aoi.y + aoi.dy - 1,
-        whole.sizeText());
-    m_aoi = aoi;
+    const auto views = [&] {
+        std::vector<matrix<T>> planes = viewsOf(source, 0, source.planeCount());
+        for (matrix<T>& plane : planes)
+            plane.map(plane, aoi);
+        return planes;
+    };
+    become(views, aoi, [&](ErrorValue& error) {
+        error.addContext("Failed to map AOI %s (%ld,%ld) on img %s", aoi.toString(), std::int64_t{aoi.x} + aoi.dx - 1,
+                         std::int64_t{aoi.y} + aoi.dy - 1, source.sizeText());
+    });
 }
 
 template <class T>
 void img<T>::map(const img& source, const COI& range)
 {
-    const img whole = source;
-    reset();
     if (range.count < 1)
-        return;
-    withLoggedContext(
-        [&] {
-            if (range.first < 0 || range.count > whole.planeCount() - range.first)
-                throw ErrorValue("can't create COI(%ld,%ld) of image with only %ld color channels", range.first,
-                                 range.count, whole.planeCount());
-            m_planes.assign(whole.m_planes.begin() + range.first, whole.m_planes.begin() + range.first + range.count);
-        },
-        "Failed to map img on COI %s of img %s", range.toString(), whole.sizeText());
-    m_aoi = whole.m_aoi;
+        return reset();
+    const auto views = [&] {
+        if (range.first < 0 || range.count > source.planeCount() - range.first)
+            throw ErrorValue("can't create COI(%ld,%ld) of image with only %ld color channels", range.first,
+                             range.count, source.planeCount());
+        return viewsOf(source, range.first, range.count);
+    };
+    become(views, source.m_aoi, [&](ErrorValue& error) {
+        error.addContext("Failed to map img on COI %s of img %s", range.toString(), source.sizeText());
+    });
 }
 
 template <class T>
 void img<T>::map(const matrix<T>* planes, int count)
 {
-    const std::vector<matrix<T>> views(planes, planes + (planes ? count : 0));
-    reset();
-    withLoggedContext(
-        [&] {
-            for (const matrix<T>& view : views)
-                if (view.rows() != views.front().rows() || view.cols() != views.front().cols())
-                    throw ErrorValue("matrices differ in size");
-        },
-        "img<T>::map(matrix<T>**): failed to map img on array of matrices");
-    m_planes = views;
-    m_aoi = {0, rows(), 0, cols()};
+    std::vector<const matrix<T>*> pointers;
+    for (int index = 0; planes && index < count; ++index)
+        pointers.push_back(planes + index);
+    map(pointers);
+}
+
+template <class T>
+void img<T>::map(const std::vector<const matrix<T>*>& planes)
+{
+    const auto views = [&] {
+        std::vector<matrix<T>> result;
+        for (const matrix<T>* plane : planes) {
+            if (!plane)
+                throw ErrorValue("matrix %ld is NULL", result.size());
+            if (!haveSameSize(*plane, *planes.front()))
+                throw ErrorValue("matrices differ in size");
+            result.push_back(*plane);
+        }
+        return result;
+    };
+    become(views, {}, [](ErrorValue& error) {
+        error.addContext("img<T>::map(matrix<T>**): failed to map img on array of matrices");
+    });
 }
 
 template <class T>

@@ -17,7 +17,7 @@ public:
     using MemAllocator = Kova::Memory::MemAllocator;
 
     img() = default;
-    img(const img& source) : m_planes(source.m_planes), m_aoi(source.m_aoi) {}
+    img(const img& source) { map(source); }
     img(img&&) noexcept = default;
     img& operator=(const img& source) { return *this = img(source); }
     img& operator=(img&&) noexcept = default;
@@ -53,16 +53,20 @@ public:
     /// Creates the image anew only where its size or layout differs, or where it is a view.
     void adjust(int planes, int rows, int cols, const Alignment& alignment, const MemAllocator& allocator);
 
-    void map(const img& source) { *this = source; }
+    /// These make the image a view. They throw, and leave it empty, where the planes differ in size.
+    void map(const img& source);
     void map(const img& source, const AOI& aoi);
     void map(const img& source, const COI& range);
     void map(const matrix<T>* planes, int count);
+    void map(const std::vector<const matrix<T>*>& planes);
 
     /// Makes this an image with memory of its own and the source's pixels.
     void duplicate(const img& source, const Alignment& alignment, const MemAllocator& allocator);
 
 private:
     matrix<T>& checkedPlane(int index);
+    template <class Views, class Context>
+    void become(const Views& views, std::optional<AOI> aoi, const Context& context);
 
     std::vector<matrix<T>> m_planes;
     std::optional<Alignment> m_ownLayout;

@@ -37,9 +37,15 @@ struct LutData
 
 bool hasEnding(const std::string& path, std::string_view ending)
 {
-    return path.size() >= ending.size() &&
-           std::equal(ending.begin(), ending.end(), path.end() - static_cast<std::ptrdiff_t>(ending.size()),
-                      [](char a, char b) { return a == (b >= 'A' && b <= 'Z' ? b - 'A' + 'a' : b); });
+    return path.size() >= ending.size() && lowerCase(path.substr(path.size() - ending.size())) == ending;
+}
+
+/// The log names the reading function; the error that its caller gets has words of its own.
+template <class... Arguments>
+void logReadFault(const char* format, const Arguments&... arguments)
+{
+    if (BasicLogger::instance().isEnabled(LogLevel::Error))
+        logErr("SKlut<T>::readFileFromDisk: %s", formatString(format, arguments...));
 }
 
 std::uint32_t lookAttribute(const TiXmlElement& element, const char* name, const std::string& path)
@@ -47,9 +53,12 @@ std::uint32_t lookAttribute(const TiXmlElement& element, const char* name, const
     const auto text = xmlAttribute(element, name);
     std::string_view rest = text ? *text : std::string_view();
     const auto number = takeInteger(rest);
-    if (!number)
-        throw ErrorValue("Could not read attribute %s of ToneMapLut element in Look XML file \"%s\" : %s.", name, path,
-                         text ? "value is not an integer" : "attribute is missing");
+    if (!number) {
+        const ErrorValue error("Could not read attribute %s of ToneMapLut element in Look XML file \"%s\" : %s.", name,
+                               path, text ? "value is not an integer" : "attribute is missing");
+        logReadFault("%s", error.message());
+        throw error;
+    }
     return static_cast<std::uint32_t>(std::clamp<std::int64_t>(*number, 0, std::numeric_limits<std::int32_t>::max()));
 }
 
@@ -57,15 +66,20 @@ LutData loadLookLut(const TiXmlDocument& document, const std::string& path)
 {
     const TiXmlElement* look = document.FirstChildElement("kovacam");
     const TiXmlElement* lut = look ? look->FirstChildElement("ToneMapLut") : nullptr;
-    if (!lut)
+    if (!lut) {
+        logReadFault("Could not find kovacam.ToneMapLut element in Look XML file \"%s\".", path);
         throw ErrorValue(" Could not find ToneMapLut element in Look XML fil \"%s\".", path);
+    }
     const std::uint32_t rows = lookAttribute(*lut, "rows", path);
     LutData data{LutFormat::LookXml, {}, LutShape{lookAttribute(*lut, "cols", path), rows}};
     for (const TiXmlNode* child = lut->FirstChild(); child; child = child->NextSibling()) {
         if (child->ToComment())
             continue;
-        if (!child->ToText())
-            throw ErrorValue("Could not parse look data");
+        if (!child->ToText()) {
+            const ErrorValue error("SKlut<T>::readFileFromDisk: Could not parse look data");
+            logErr("%s", error.message());
+            throw error;
+        }
         data.text += ' ' + child->ValueStr();
     }
     return data;
@@ -80,8 +94,10 @@ LutData loadXmlLut(TiXmlDocument& document, const std::string& path)
                                .FirstChild("lut")
                                .ToElement();
     const char* text = lut ? lut->ToElement()->GetText() : nullptr;
-    if (!text)
+    if (!text) {
+        logReadFault("Could not find lut element in XML file \"%s\".", path);
         throw ErrorValue("Could not find lut in file \"%s\".", path);
+    }
     return {LutFormat::Xml, text, {}};
 }
 
@@ -89,7 +105,14 @@ LutData loadLut(const std::string& path, LutFormat format)
 {
     if (format == LutFormat::Automatic && (hasEnding(path, ".binlut") || hasEnding(path, ".rawlut")))
         format = LutFormat::Binary;
-    std::string text = withContext([&] { return readFile(path, maxFileSize); }, "Could not open file \"%s\".", path);
+    constexpr const char* notLoaded = "Could not load file \"%s\".";
+    constexpr const char* notOpened = "Could not open file \"%s\".";
+    std::string text;
+    if (ErrorValue result = asResult([&] { text = readFile(path, maxFileSize); }); result.isError()) {
+        logReadFault(notOpened, path);
+        const bool isXml = format == LutFormat::Xml || format == LutFormat::LookXml;
+        throw result.addContext(isXml ? notLoaded : notOpened, path);
+    }
     if (format == LutFormat::Binary || format == LutFormat::IndexedText)
         return {format, std::move(text), {}};
 
@@ -97,8 +120,10 @@ LutData loadLut(const std::string& path, LutFormat format)
     const auto fault = parseXml(document, text);
     if (fault && format == LutFormat::Automatic)
         return {LutFormat::IndexedText, std::move(text), {}};
-    if (fault)
-        throw ErrorValue("Could not load file \"%s\".\n  - %s", path, fault->description);
+    if (fault) {
+        logReadFault(notOpened, path);
+        throw ErrorValue("%s", fault->description).addContext(notLoaded, path);
+    }
     const TiXmlElement* root = document.FirstChildElement();
     const bool isLook =
         format == LutFormat::LookXml || (format == LutFormat::Automatic && root && root->ValueStr() == "kovacam");
@@ -230,15 +255,18 @@ template <class T>
 ErrorValue SKlut<T>::readFile(const std::string& path, LutFormat format, LutSource source, bool autoAdjust)
 {
     SKlutCache<T>& cache = SKlutCache<T>::instance();
-    const bool cached = source == LutSource::Cache && cache.isEnabled();
-    logDbg("SKlut<T>::readFile: Reading lut '%s' from %s.", path, cached ? "cache" : "disk");
-    ErrorValue result =
-        cached
-            ? cache.copyLutData(*this, path, autoAdjust).addContext("SKlut<T>::readFile: Cannot read lut '%s'.", path)
-            : readFileFromDisk(path, format, autoAdjust);
+    if (source == LutSource::Disk || !cache.isEnabled()) {
+        logDbg(source == LutSource::Disk ? "SKlut<T>::readFile: Reading lut '%s' from disk."
+                                         : "SKlut<T>::readFile: Reading lut '%s' from disk since cache is disabled.",
+               path);
+        return readFileFromDisk(path, format, autoAdjust);
+    }
+    logDbg("SKlut<T>::readFile: Requesting lut '%s' from cache.", path);
+    constexpr const char* notRead = "SKlut<T>::readFile: Cannot read lut '%s'.";
+    ErrorValue result = cache.copyLutData(*this, path, autoAdjust);
     if (result.isError())
-        logErr("Error reading \"%s\" : %s.", path, result.message());
-    return result;
+        logErr(notRead, path);
+    return result.addContext(notRead, path);
 }
 
 template <class T>
@@ -250,16 +278,17 @@ ErrorValue SKlut<T>::readFileFromDisk(const std::string& path, LutFormat format,
             const LutShape shape = shapeOf(data);
             resize(shape.channels, shape.depth).throwIfError();
         }
-        withContext(
-            [&] {
-                if (data.format == LutFormat::Binary)
-                    readBinary(data.text);
-                else if (data.format == LutFormat::LookXml)
-                    readValues(data.text);
-                else
-                    readIndexedText(data.text);
-            },
-            "SKlut<T>::readFileFromDisk  failed.");
+        ErrorValue result = asResult([&] {
+            if (data.format == LutFormat::Binary)
+                readBinary(data.text);
+            else if (data.format == LutFormat::LookXml)
+                readValues(data.text);
+            else
+                readIndexedText(data.text);
+        });
+        if (result.isError())
+            logErr("Error reading \"%s\" : %s.", path, result.message());
+        return result.addContext("SKlut<T>::readFileFromDisk  failed.");
     });
 }
 

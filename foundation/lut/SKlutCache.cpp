@@ -22,17 +22,21 @@ template <class T>
 ErrorValue SKlutCache<T>::copyLutData(SKlut<T>& lut, const std::string& path, bool autoAdjust)
 {
     const std::lock_guard<std::mutex> lock(m_mutex);
+    logContents();
     ErrorValue result = asResult([&] {
         const SKlut<T>& cached = find(lut, path, autoAdjust);
         if (!autoAdjust && cached.depth() != lut.depth())
             throw ErrorValue("Expected %d entries, but has %d.", lut.depth(), cached.depth());
         if (!autoAdjust && cached.channels() != lut.channels())
             throw ErrorValue("Incorrect number of channels.");
-        lut = cached;
+        if (const ErrorValue copied = lut.copyFrom(cached); copied.isError())
+            throw ErrorValue("Cannot copy lut data: %s.", copied.message());
     });
-    if (result.isError())
+    if (result.isError()) {
+        logErr("SKlutCache<T>::copyLutData: Error reading lut '%s': %s.", path, result.message());
         lut.zero();
-    return result.addContext("SKlutCache<T>::copyLutData: Error reading lut '%s'", path);
+    }
+    return result;
 }
 
 template <class T>
@@ -40,13 +44,16 @@ const SKlut<T>& SKlutCache<T>::find(const SKlut<T>& shape, const std::string& pa
 {
     const auto found =
         std::find_if(m_entries.begin(), m_entries.end(), [&](const Entry& entry) { return entry.path == path; });
-    logDbg("SKlutCache<T>: Lut '%s' cache %s.", path, found == m_entries.end() ? "miss" : "hit");
     if (found != m_entries.end()) {
+        logDbg("SKlutCache<T>::dump: Lut '%s' cache hit.", path);
         m_entries.splice(m_entries.begin(), m_entries, found);
         return m_entries.front().lut;
     }
+    logDbg("SKlutCache<T>::dump: Lut '%s' cache miss.", path);
     Entry entry{path, SKlut<T>(shape.channels(), shape.depth())};
-    entry.lut.readFile(path, LutFormat::Automatic, LutSource::Disk, autoAdjust).throwIfError();
+    entry.lut.readFile(path, LutFormat::Automatic, LutSource::Disk, autoAdjust)
+        .addContext("Error reading lut %s.", path)
+        .throwIfError();
     m_entries.push_front(std::move(entry));
     if (m_entries.size() > maxEntries)
         m_entries.pop_back();
@@ -57,6 +64,12 @@ template <class T>
 void SKlutCache<T>::dump()
 {
     const std::lock_guard<std::mutex> lock(m_mutex);
+    logContents();
+}
+
+template <class T>
+void SKlutCache<T>::logContents() const
+{
     logDbg("SKlutCache<T>::dump: Contents of lut cache:");
     for (const Entry& entry : m_entries)
         logDbg("SKlutCache<T>::dump:   %ld %ld '%s'", entry.lut.channels(), entry.lut.depth(), entry.path);

@@ -34,6 +34,7 @@ private:
     };
 
     const SKlut<T>& find(const SKlut<T>& shape, const std::string& path, bool autoAdjust);
+    void logContents() const;
 
     std::atomic<bool> m_enabled{false};
     std::mutex m_mutex;

@@ -14,9 +14,14 @@ MemoryManager& MemoryManager::instance()
 
 MemoryManager::~MemoryManager()
 {
-    for (const auto& [size, blocks] : m_pool)
+    collectGarbage();
+    if (m_total > 0)
+        logDebug("~MemoryManager: %lld bytes still in use", m_total);
+    for (const auto& [size, blocks] : m_pool) {
+        logDebug("~MemoryManager: found unreleased memory block");
         for (const auto& [block, inUse] : blocks)
             ::operator delete(block);
+    }
 }
 
 ErrorValue MemoryManager::requestMemory(void*& memory, std::size_t size)
@@ -45,8 +50,10 @@ ErrorValue MemoryManager::releaseMemory(void*& memory, std::size_t size)
 {
     const std::lock_guard<std::mutex> lock(m_mutex);
     const auto sized = m_pool.find(size);
-    if (sized == m_pool.end())
+    if (sized == m_pool.end()) {
+        logDebug("releaseMemory: cannot release unmanaged memory %p of size %d on node %d", memory, size, -1);
         return {};
+    }
     const auto found = sized->second.find(memory);
     if (found == sized->second.end()) {
         logDebug("releaseMemory: memory block %p of size %d not found", memory, size);

@@ -12,6 +12,8 @@ TEST(FormatString, ConvertsByTheArgumentsOwnType)
 {
     EXPECT_EQ(formatString("%ldx%ld %s", 1920, std::int64_t{1} << 40, "half"), "1920x1099511627776 half");
     EXPECT_EQ(formatString("%d %u %zd", std::uint64_t(-1), -5, std::size_t{7}), "18446744073709551615 -5 7");
+    EXPECT_EQ(formatString("%c%c%c", 'a', 98u, std::uint8_t{99}), "abc");
+    EXPECT_EQ(formatString("%x %#X %lx", -2, 171, std::int64_t{-2}), "fffffffe 0XAB fffffffffffffffe");
     EXPECT_EQ(formatString("%f|%.2f|%g|%d", 1.0, -2.345, 0.5, 1.5), "1.000000|-2.35|0.5|1.500000");
     EXPECT_EQ(formatString("[%5d][%-5d][%05d][%04d]", 42, 42, -42, 2020), "[   42][42   ][-0042][2020]");
     EXPECT_EQ(formatString("%08x %X %c%%", 0xbeef, 255, 'c'), "0000beef FF c%");

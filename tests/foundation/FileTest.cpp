@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
+
 namespace Kova
 {
 
@@ -34,6 +36,21 @@ TEST(File, ReportsWhatCannotBeOpened)
               "cannot open file '" + directory.file("a") + "': No such file or directory");
     EXPECT_TRUE(asResult([&] { readFile(directory.path(), 1); }).isError());
     EXPECT_TRUE(asResult([&] { replaceFile(directory.file("no/a"), [](std::ostream&) {}); }).isError());
+}
+
+TEST(File, KeepsItsModeAndNeverTakesThePlaceOfAPipe)
+{
+    namespace fs = std::filesystem;
+    const TemporaryDirectory directory;
+    const std::string path = directory.write("a", "first");
+    fs::permissions(path, fs::perms(0640));
+    directory.write("a", "second");
+    EXPECT_EQ(fs::status(path).permissions(), fs::perms(0640));
+
+    const std::string pipe = directory.file("pipe");
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    EXPECT_EQ(asResult([&] { directory.write("pipe", "x"); }).message().rfind("could not open", 0), 0u);
+    EXPECT_TRUE(fs::is_fifo(pipe));
 }
 
 }

@@ -18,8 +18,11 @@ TEST(KeyStore, DeciphersXxtea)
     xxteaDecrypt(words, parseKeyString("0x03020100070605040b0a09080f0e0d0c"));
     EXPECT_EQ(words, (std::vector<std::uint32_t>{0, 1, 2, 3, 4, 5, 6}));
 
-    EXPECT_EQ(decryptData({}, ""), "");
-    EXPECT_EQ(asResult([] { decryptData({}, "123456"); }).message(),
+    EXPECT_EQ(decryptData({{}, true}, ""), "");
+    EXPECT_EQ(asResult([] { decryptData({}, "1234"); }).message(), "refusing to decrypt data: key is not valid");
+    EXPECT_EQ(asResult([] {
+                  decryptData({{}, true}, "123456");
+              }).message(),
               "refusing to decrypt data of 6 bytes since this is not a multiple of 32bit words");
 }
 
@@ -35,6 +38,15 @@ TEST(KeyStore, RotatesLettersAndDigits)
 {
     EXPECT_EQ((IncRot13KeyStore{"aZ9-", 0, 0}.key()), "aZ9-");
     EXPECT_EQ((IncRot13KeyStore{"bA0-b", 1, 30}.key()), "aV9-k");
+    EXPECT_EQ(Rot13KeyStore("aZ9-n").key(), "nM9-a");
+}
+
+TEST(KeyStore, TakesKeysAsDigitsOrAsBytes)
+{
+    const CipherKey key = getKey(UnsecureKeyStore("0yABCDEFGHIJKLMNOP"));
+    EXPECT_TRUE(key.isValid);
+    EXPECT_EQ(key.words, getKey(Rot13KeyStore("0k44434241484746454p4o4n49504s4r4q")).words);
+    EXPECT_EQ(asResult([] { getKey(UnsecureKeyStore("")); }).message(), "missing key");
 }
 
 TEST(KeyStore, KnowsItsName)

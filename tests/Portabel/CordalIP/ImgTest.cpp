@@ -133,4 +133,26 @@ TEST(Img, ShrinksThreePlanes)
     EXPECT_EQ(downsampleRGB_NN(large, small).code(), 2);
 }
 
+TEST(Img, MapsNeitherUnequalNorMissingPlanes)
+{
+    Kova::Image source(3, 4, 5, {}, Kova::Memory::StandardMemAllocator());
+    Kova::Image view = source;
+    const auto refusal = [&](const auto&... arguments) {
+        const std::string message = Kova::asResult([&] { view.map(arguments...); }).message();
+        EXPECT_TRUE(view.isEmpty());
+        return message;
+    };
+    EXPECT_EQ(refusal(std::vector<const matrix<std::uint16_t>*>{&source.plane(0), nullptr}),
+              "img<T>::map(matrix<T>**): failed to map img on array of matrices\n  - matrix 1 is NULL");
+
+    const std::uint16_t* const second = source.plane(2).rowPointers()[1];
+    source.plane(2) = source.plane(2).subMatrix(1, 2, 1, 3);
+    EXPECT_EQ(source.plane(2).rowAddress(0), second + 1);
+    const std::string reason = "\n  - img<T>::map(img) : inconsistent image sizes";
+    EXPECT_EQ(refusal(source), "Failed to map img on  img of dimensions [3][5][4]" + reason);
+    EXPECT_EQ(refusal(source, AOI{0, 1, 0, 1}), "Failed to map AOI [0:1][0:1] (0,0) on img [3][5][4]" + reason);
+    EXPECT_EQ(refusal(source, COI{2, 1}), "Failed to map img on COI [2:1] of img [3][5][4]" + reason);
+    EXPECT_EQ(Kova::Image(source, COI{0, 2}).planeCount(), 2);
+}
+
 }

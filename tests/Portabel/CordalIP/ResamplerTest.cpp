@@ -149,4 +149,24 @@ TEST(Resampler, RefusesWhatItCannotDo)
               "Failed to resample images.\n  - src and dst image differ in number of colors.");
 }
 
+TEST(BicubicResampler, LendsItsKernelToTheHalving)
+{
+    matrix<std::uint16_t> source(8, 8);
+    matrix<std::uint16_t> target(4, 4);
+    source.zero();
+    source.rowAddress(2)[2] = 48 * 48;
+    BicubicReduceBy2 halving;
+    halving.kernel = {1, 0};
+    EXPECT_FALSE(halving.resample(target, source).isError());
+    EXPECT_NEAR(target.rowAddress(1)[1], 23 * 23, 1);
+    halving.kernel.b = std::numeric_limits<double>::infinity();
+    EXPECT_NE(halving.resample(target, source).message().find("filter normalization incorrect"), std::string::npos);
+
+    BicubicResampler plain;
+    EXPECT_EQ(plain.resample(target, source).message(), "upsampling not yet implemented");
+    plain.scaleX = 0.5;
+    EXPECT_EQ(plain.resample(target, source).message(),
+              "Failed to downsample image using bi-cubic interpolation\n  - not yet implemented");
+}
+
 }

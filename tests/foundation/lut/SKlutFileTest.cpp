@@ -1,6 +1,7 @@
 #include "foundation/lut/SKlut.h"
 #include "foundation/lut/SKlutCache.h"
 
+#include "support/LogCapture.h"
 #include "support/TemporaryDirectory.h"
 
 #include <gtest/gtest.h>
@@ -80,7 +81,7 @@ TEST_F(SKlutFile, TellsWhatIsWrongWithIt)
         {"<kovacam/>", "Could not find ToneMapLut element"},
         {look("rows='2'", "1 2"), "attribute cols of ToneMapLut element in Look XML file"},
         {look("rows='2' cols='c'", "1 2"), "value is not an integer"},
-        {look("rows='2' cols='1'", "1 <b/>"), "Could not parse look data"},
+        {look("rows='2' cols='1'", "1 <b/>"), "SKlut<T>::readFileFromDisk: Could not parse look data"},
         {look("rows='2' cols='1'", "1 x"), "invalid value for color 0 , index 1"},
         {look("rows='2' cols='2'", "1 2 3"), "unexpected end of file while trying to read value for color 1 , index 1"},
         {look("rows='2000000000' cols='2000000000'", "1 2 3"), "invalid lut file"},
@@ -164,7 +165,14 @@ TEST_F(SKlutFile, IsReadOnceThroughTheCache)
     EXPECT_EQ(entries(other), (Entries{{0, 0, 0}}));
     EXPECT_FALSE(readCached(other, path, true).isError());
     EXPECT_EQ(entries(other), (Entries{{1, 2}}));
-    EXPECT_TRUE(readCached(other, directory.file("none"), true).isError());
+    {
+        const test::LogCapture log;
+        const std::string none = directory.file("none");
+        EXPECT_TRUE(readCached(other, none, true).isError());
+        EXPECT_TRUE(log.contains("dump:   1 2 '" + path + "'"));
+        EXPECT_TRUE(log.contains("ERR: SKlutCache<T>::copyLutData: Error reading lut '" + none +
+                                 "': Error reading lut " + none));
+    }
 
     for (int i = 0; i < 16; ++i)
         EXPECT_FALSE(readCached(other, directory.write(std::to_string(i), "0 1\n"), true).isError());

@@ -183,6 +183,12 @@ void Graph::disconnect(Node& from, const std::string& outPort, Node& to, const s
 bool Graph::sendMsg(Node& node, const NodeMessage& message)
 {
     const MessageResult result = node.receiveMsg(message);
+    // A node may change although it refuses the message.
+    if (result.stateChanged)
+        markDirty(downstreamOf(dirtyPortsOf(node)));
+    if (result.structureChanged || result.policyChanged)
+        m_plans.clear();
+
     const std::string& answer = result.error.message();
     if (result.returnType == MsgReturnType::MsgUnknown) {
         if (m_strictMessages)
@@ -194,11 +200,6 @@ bool Graph::sendMsg(Node& node, const NodeMessage& message)
     }
     if (result.returnType == MsgReturnType::MsgInvalid)
         throw ErrorValue("%s", answer).addContext("Sending message %s to %s failed", message.name, node.objectName());
-
-    if (result.stateChanged)
-        markDirty(downstreamOf(dirtyPortsOf(node)));
-    if (result.structureChanged || result.policyChanged)
-        m_plans.clear();
     return result.structureChanged;
 }
 

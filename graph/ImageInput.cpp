@@ -21,36 +21,34 @@ const ParameterTable<ImageInputCpuNode>& ImageInputCpuNode::parameters()
     return table;
 }
 
-MessageResult ImageInputCpuNode::receiveMsg(const NodeMessage& message)
+MessageResult ImageInputCpuNode::receiveParameter(const NodeMessage& message)
 {
-    MessageResult result = parameters().receiveMsg(*this, *this, message);
-    if (result.returnType == MsgReturnType::MsgUnknown)
-        return NodeImgProcRoot::receiveMsg(message);
-    if (result.stateChanged)
-        markOutputsDirty();
-    return result;
+    return parameters().receiveMsg(*this, *this, message);
 }
 
 void ImageInputCpuNode::process(NodePortOut& port, const FrameInfo& frame)
 {
-    withContext(
-        [&] {
-            if (m_width < 1 || m_height < 1 || !m_samples)
-                throw ErrorValue("ImageInputCpuNode not parameterised correctly! At least one parameter is zero.");
-            if (m_colorPlanes != 1 && m_colorPlanes != 3)
-                throw ErrorValue("ImageInputCpuNode not parameterised correctly! Incorrect Number of color planes.");
-            NodeImgProcRoot::process(port, frame);
+    const ErrorValue result = asResult([&] { mapSamples(port, frame); });
+    if (result.isError())
+        throw ErrorValue(result).addContext("Processing failed in node %s: %s", getId().toString(), result.message());
+}
 
-            const std::size_t samples = static_cast<std::size_t>(m_width) * static_cast<std::size_t>(m_height);
-            std::array<Tobrik::matrix<std::uint16_t>, 3> planes;
-            for (int plane = 0; plane < m_colorPlanes; ++plane)
-                planes[static_cast<std::size_t>(plane)].map(
-                    m_height, m_width,
-                    {m_samples + static_cast<std::size_t>(plane) * samples, samples * sizeof(std::uint16_t)});
-            outPort.image.map(planes.data(), m_colorPlanes);
-            outPort.dirty = false;
-        },
-        "Processing failed in node %s", getId().toString());
+void ImageInputCpuNode::mapSamples(NodePortOut& port, const FrameInfo& frame)
+{
+    if (m_width < 1 || m_height < 1 || !m_samples)
+        throw ErrorValue("ImageInputCpuNode not parameterised correctly! At least one parameter is zero.");
+    if (m_colorPlanes != 1 && m_colorPlanes != 3)
+        throw ErrorValue("ImageInputCpuNode not parameterised correctly! Incorrect Number of color planes.");
+    NodeImgProcRoot::process(port, frame);
+
+    const std::size_t samples = static_cast<std::size_t>(m_width) * static_cast<std::size_t>(m_height);
+    std::array<Tobrik::matrix<std::uint16_t>, 3> planes;
+    for (int plane = 0; plane < m_colorPlanes; ++plane)
+        planes[static_cast<std::size_t>(plane)].map(
+            m_height, m_width,
+            {m_samples + static_cast<std::size_t>(plane) * samples, samples * sizeof(std::uint16_t)});
+    outPort.image.map(planes.data(), m_colorPlanes);
+    outPort.dirty = false;
 }
 
 ImageInputPlugin::ImageInputPlugin()

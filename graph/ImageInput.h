@@ -16,10 +16,12 @@ public:
 
     static const ParameterTable<ImageInputCpuNode>& parameters();
 
-    MessageResult receiveMsg(const NodeMessage& message) override;
     void process(NodePortOut& port, const FrameInfo& frame) override;
 
 private:
+    MessageResult receiveParameter(const NodeMessage& message) override;
+    void mapSamples(NodePortOut& port, const FrameInfo& frame);
+
     std::uint16_t* m_samples = nullptr;
     int m_width = 0;
     int m_height = 0;

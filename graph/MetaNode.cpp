@@ -23,11 +23,47 @@ MessageResult joined(MessageResult first, const MessageResult& second)
     return first;
 }
 
+/// One connection as it goes from the ports of one implementation to those of another.
+struct Rewiring
+{
+    NodePortIn* oldReader;
+    NodePortIn* reader;
+    NodePortOut* source;
+};
+
+/// Changes nothing, but throws where a connection can't be made.
+std::vector<Rewiring> planRewiring(Node& from, Node& to)
+{
+    std::vector<Rewiring> plan;
+    for (const Node::InternalEdge& edge : from.getInternalEdges())
+        if (NodePortOut* source = edge.in->getConnection())
+            plan.push_back({edge.in, &to.getInPort(edge.in->name()), source});
+    for (NodePortOut* port : from.getOutPorts()) {
+        NodePortOut& source = to.getOutPort(port->name());
+        for (NodePortIn* reader : port->connections())
+            plan.push_back({reader, reader, &source});
+    }
+    for (const Rewiring& step : plan)
+        step.reader->checkConnection(*step.source);
+    return plan;
+}
+
+void moveConnections(Node& from, Node& to)
+{
+    for (const Rewiring& step : planRewiring(from, to)) {
+        step.oldReader->setConnection(nullptr);
+        step.reader->setConnection(step.source);
+    }
+    for (NodePortOut* port : from.getOutPorts()) {
+        to.getOutPort(port->name()).isRenderTarget = std::exchange(port->isRenderTarget, false);
+        port->freeData();
+    }
+}
+
 }
 
 MetaNode::MetaNode(ElementIdHashedString id, Implementations implementations)
-    : Node(std::move(id)), m_implementations(std::move(implementations)),
-      m_current(m_implementations.begin()->second.get())
+    : Node(std::move(id)), m_implementations(std::move(implementations)), m_current(m_implementations.begin())
 {
     for (const auto& [number, node] : m_implementations)
         node->reparentPorts(*this);
@@ -39,23 +75,85 @@ void MetaNode::markOutputsDirty()
         node->markOutputsDirty();
 }
 
+void MetaNode::process(NodePortOut& port, const FrameInfo& frame)
+{
+    logDebug("process: using implementation %d", static_cast<int>(m_current->first));
+    current().process(port, frame);
+}
+
+ErrorValue MetaNode::executeAction(const NodeMessage& action)
+{
+    logDebug("executeAction: using implementation %d", static_cast<int>(m_current->first));
+    return current().executeAction(action);
+}
+
 void MetaNode::setComChannel(NodeComChannel* channel)
 {
     for (const auto& [number, node] : m_implementations)
         node->setComChannel(channel);
 }
 
-void MetaNode::setInputManager(InputManager* manager)
+void MetaNode::setPerformanceMonitor(PerformanceMonitor* monitor)
 {
     for (const auto& [number, node] : m_implementations)
-        if (auto* root = dynamic_cast<RootNode*>(node.get()))
-            root->setInputManager(manager);
+        node->setPerformanceMonitor(monitor);
 }
 
-bool MetaNode::hasNewInput() const
+void MetaNode::setFileOutputManager(FileOutputManager* manager)
 {
-    const auto* root = dynamic_cast<const RootNode*>(m_current);
-    return root && root->hasNewInput();
+    for (const auto& [number, node] : m_implementations)
+        node->setFileOutputManager(manager);
+}
+
+void MetaNode::setContextThread(GpuContext* thread)
+{
+    for (const auto& [number, node] : m_implementations)
+        node->setContextThread(thread);
+}
+
+bool MetaNode::setInputManager(InputManager* manager)
+{
+    bool hasRoot = false;
+    for (const auto& [number, node] : m_implementations)
+        if (auto* root = dynamic_cast<RootNode*>(node.get())) {
+            root->setInputManager(manager);
+            hasRoot = true;
+        }
+    return hasRoot;
+}
+
+bool MetaNode::isRootNodeDirty() const
+{
+    const auto* root = dynamic_cast<const RootNode*>(&current());
+    if (!root)
+        throw ErrorValue("Can haz no RootNode");
+    return root->hasNewInput();
+}
+
+std::vector<Implementation> MetaNode::getImplementationNumbers() const
+{
+    std::vector<Implementation> numbers;
+    for (const auto& [number, node] : m_implementations)
+        numbers.push_back(number);
+    return numbers;
+}
+
+Node& MetaNode::implementation(Implementation number) const
+{
+    const auto found = m_implementations.find(number);
+    if (found == m_implementations.end())
+        throw ErrorValue("Invalid implementation");
+    return *found->second;
+}
+
+NodePortIn& MetaNode::getInPort(const std::string& name, Implementation number)
+{
+    return implementation(number).getInPort(name);
+}
+
+NodePortOut& MetaNode::getOutPort(const std::string& name, Implementation number)
+{
+    return implementation(number).getOutPort(name);
 }
 
 MessageResult MetaNode::receiveMsg(const NodeMessage& message)
@@ -69,42 +167,37 @@ MessageResult MetaNode::receiveMsg(const NodeMessage& message)
     return result;
 }
 
+/// A mode that the node lacks, or that nobody knows, selects the first implementation.
 MessageResult MetaNode::setRenderMode(const NodeMessage& message)
 {
     const std::string& mode = boost::any_cast<const std::string&>(message.value);
+    const bool takesGpu = mode == "gpu" && m_implementations.count(Implementation::OpenGl);
     MessageResult result;
-    if (mode != "cpu" && mode != "gpu") {
-        result.returnType = MsgReturnType::MsgInvalid;
+    const ErrorValue refusal = asResult([&] {
+        result.structureChanged =
+            switchImplementation(takesGpu ? Implementation::OpenGl : m_implementations.begin()->first);
+        result.stateChanged = true;
+    });
+    if (refusal.isError())
+        result.error.setError("%s: %s", getId().toString(), refusal.message());
+    else if (mode != "cpu" && mode != "gpu")
         result.error.setError("%s: '%s' is no longer supported", getId().toString(), message.name);
-        return result;
-    }
-    result.stateChanged = switchImplementation(mode == "gpu" ? Implementation::OpenGl : Implementation::Cpu);
-    result.structureChanged = result.stateChanged;
+    if (result.error.isError())
+        result.returnType = MsgReturnType::MsgInvalid;
     return result;
 }
 
-/// Where the node lacks the implementation, it takes the first that it has.
 bool MetaNode::switchImplementation(Implementation number)
 {
-    const auto wanted = m_implementations.find(number);
-    Node* next = (wanted == m_implementations.end() ? m_implementations.begin() : wanted)->second.get();
-    if (next == m_current)
-        return false;
-    for (const InternalEdge& edge : m_current->getInternalEdges()) {
-        NodePortOut* source = edge.in->getConnection();
-        edge.in->setConnection(nullptr);
-        if (source)
-            next->getInPort(edge.in->name()).setConnection(source);
-    }
-    for (NodePortOut* port : m_current->getOutPorts()) {
-        const std::vector<NodePortIn*> readers = port->connections();
-        for (NodePortIn* reader : readers)
-            reader->setConnection(&next->getOutPort(port->name()));
-        next->getOutPort(port->name()).isRenderTarget = std::exchange(port->isRenderTarget, false);
-    }
+    const auto next = m_implementations.find(number);
+    if (next == m_implementations.end())
+        throw ErrorValue("Implementation %d does not exist", static_cast<int>(number));
+    const bool isOther = next != m_current;
+    if (isOther)
+        moveConnections(current(), *next->second);
     m_current = next;
-    m_current->markOutputsDirty();
-    return true;
+    current().markOutputsDirty();
+    return isOther;
 }
 
 }

@@ -20,30 +20,45 @@ public:
     /// There must be an implementation; the first one is current.
     MetaNode(ElementIdHashedString id, Implementations implementations);
 
-    std::vector<InternalEdge> getInternalEdges() override { return m_current->getInternalEdges(); }
-    std::vector<NodePortOut*> getOutPorts() override { return m_current->getOutPorts(); }
-    NodePortIn& getInPort(const std::string& name) override { return m_current->getInPort(name); }
-    NodePortOut& getOutPort(const std::string& name) override { return m_current->getOutPort(name); }
+    NodeKind getNodeKind() const override { return NodeKind::Meta; }
+    bool usesGpu() const override { return true; }
+    bool isInitialized() const override { return current().isInitialized(); }
+    std::vector<InternalEdge> getInternalEdges() override { return current().getInternalEdges(); }
+    std::vector<NodePortOut*> getOutPorts() override { return current().getOutPorts(); }
+    NodePortIn& getInPort(const std::string& name) override { return current().getInPort(name); }
+    NodePortOut& getOutPort(const std::string& name) override { return current().getOutPort(name); }
     void markOutputsDirty() override;
     void reparentPorts(Node& /*owner*/) override {}
-    void process(NodePortOut& port, const FrameInfo& frame) override { m_current->process(port, frame); }
+    void process(NodePortOut& port, const FrameInfo& frame) override;
     /// "rendermode" ("cpu" or "gpu") chooses the current implementation.
     MessageResult receiveMsg(const NodeMessage& message) override;
-    ErrorValue executeAction(const NodeMessage& action) override { return m_current->executeAction(action); }
+    ErrorValue executeAction(const NodeMessage& action) override;
     void setComChannel(NodeComChannel* channel) override;
-    int getMaxCpuThreads() const override { return m_current->getMaxCpuThreads(); }
+    void setPerformanceMonitor(PerformanceMonitor* monitor) override;
+    void setFileOutputManager(FileOutputManager* manager) override;
+    void setContextThread(GpuContext* thread) override;
+    int getMaxCpuThreads() const override { return current().getMaxCpuThreads(); }
 
-    /// Gives it to those implementations that are sources.
-    void setInputManager(InputManager* manager);
-    /// Whether a source has something new by itself.
-    bool hasNewInput() const;
-
-private:
-    MessageResult setRenderMode(const NodeMessage& message);
+    /// In ascending order.
+    std::vector<Implementation> getImplementationNumbers() const;
+    NodePortIn& getInPort(const std::string& name, Implementation number);
+    NodePortOut& getOutPort(const std::string& name, Implementation number);
+    /// Moves the connections to the ports of that implementation and makes its outputs stale. Where it throws, nothing
+    /// has changed. True where another one was current before.
     bool switchImplementation(Implementation number);
 
-    Implementations m_implementations;
-    Node* m_current;
+    /// Gives it to those implementations that are sources, and answers whether there is one.
+    bool setInputManager(InputManager* manager);
+    /// Whether a source has something new by itself. Throws for other nodes.
+    bool isRootNodeDirty() const;
+
+private:
+    Node& current() const { return *m_current->second; }
+    Node& implementation(Implementation number) const;
+    MessageResult setRenderMode(const NodeMessage& message);
+
+    const Implementations m_implementations;
+    Implementations::const_iterator m_current;
 };
 
 }

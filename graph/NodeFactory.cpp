@@ -13,8 +13,8 @@ NodeMessageDefinition genericParameter(std::string name, ValueType type, std::st
 
 /// A node may name its ports in its own way ("in", or "in0" where there are several); its type's names are valid.
 template <class FindPort>
-void fixPortNames(const NodeInterface& type, const std::vector<std::string>& names, const std::string& kind,
-                  const FindPort& findPort)
+void fixPortNames(const ErrorObject& log, const NodeInterface& type, const std::vector<std::string>& names,
+                  const std::string& kind, const FindPort& findPort)
 {
     for (std::size_t i = 0; i < names.size(); ++i) {
         if (!asResult([&] { findPort(names[i]); }).isError())
@@ -25,14 +25,9 @@ void fixPortNames(const NodeInterface& type, const std::vector<std::string>& nam
             throw ErrorValue("Error in implementation of node plugin '%s': %s port name mismatch between plugin and "
                              "node. Plugin returns '%s', node says '%s'",
                              type.typeName, kind, names[i], result.message());
+        log.logDebug("fixNodePortNames: Renamed %sport '%s' of node type '%s' to '%s'.", kind, ownName, type.typeName,
+                     names[i]);
     }
-}
-
-void fixNodePortNames(const NodeInterface& type, Node& node)
-{
-    fixPortNames(type, type.inPorts, "in", [&](const std::string& name) -> NodePort& { return node.getInPort(name); });
-    fixPortNames(type, type.outPorts, "out",
-                 [&](const std::string& name) -> NodePort& { return node.getOutPort(name); });
 }
 
 /// The graph takes the owner of a port for the node that it has to run.
@@ -50,6 +45,39 @@ void requireOwnPorts(const NodeInterface& type, MetaNode& node)
 
 }
 
+ErrorValue NodeFactory::fixNodePortNames(const NodeInterface& type, Node& node) const
+{
+    return asResult([&] {
+        fixPortNames(*this, type, type.inPorts, "in",
+                     [&](const std::string& name) -> NodePort& { return node.getInPort(name); });
+        fixPortNames(*this, type, type.outPorts, "out",
+                     [&](const std::string& name) -> NodePort& { return node.getOutPort(name); });
+    });
+}
+
+ErrorValue NodeFactory::addCpuNode(MetaNode::Implementations& nodes, const NodeInterface& type,
+                                   const NodeArguments& arguments) const
+{
+    if (!type.hasCpuImplementation() && type.featureLevel < 12)
+        return {};
+    std::unique_ptr<Node> node = type.hasCpuImplementation() ? type.createCpuNode(arguments) : nullptr;
+    if (!node)
+        return ErrorValue("No CPU implementation of node type '%s'", type.typeName);
+    ErrorValue result = fixNodePortNames(type, *node).addContext("CPU implementation:");
+    if (!result.isError())
+        nodes[Implementation::Cpu] = std::move(node);
+    return result;
+}
+
+ErrorValue NodeFactory::addGpuNode(MetaNode::Implementations& nodes, const NodeInterface& type,
+                                   const NodeArguments& arguments) const
+{
+    const std::unique_ptr<Node>& node = nodes[Implementation::OpenGl] = type.createGpuNode(arguments);
+    if (!node)
+        return ErrorValue("Unknown node type '%s'", type.typeName);
+    return fixNodePortNames(type, *node).addContext("GPU implementation:");
+}
+
 std::unique_ptr<MetaNode> NodeFactory::createNode(const NodeArguments& arguments) const
 {
     const std::string& typeName = arguments.id.first();
@@ -59,21 +87,17 @@ std::unique_ptr<MetaNode> NodeFactory::createNode(const NodeArguments& arguments
     logDebug("createNode(%s): Using %s", typeName, arguments.allocator.name());
 
     MetaNode::Implementations implementations;
-    if (type->createCpuNode)
-        implementations[Implementation::Cpu] = type->createCpuNode(arguments);
-    else if (!m_gpuEnabled)
-        throw ErrorValue("No CPU implementation of node type '%s'", typeName);
-    if (type->createGpuNode && m_gpuEnabled)
-        implementations[Implementation::OpenGl] = type->createGpuNode(arguments);
+    // With the GPU a type may do without its CPU node.
+    if (const ErrorValue failure = addCpuNode(implementations, *type, arguments); !m_gpuEnabled)
+        failure.throwIfError();
+    if (m_gpuEnabled && type->hasGpuImplementation())
+        addGpuNode(implementations, *type, arguments).throwIfError();
     if (implementations.empty())
         throw ErrorValue("Plugin for node type '%s' has neither a CPU nor a GPU implementation", typeName);
 
-    for (const auto& [number, node] : implementations) {
-        withContext([&, &created = *node] { fixNodePortNames(*type, created); },
-                    "%s implementation:", number == Implementation::Cpu ? "CPU" : "GPU");
-        if (type->supportsThreading)
-            node->setThreadPool(m_workerPool);
-    }
+    if (type->supportsThreading)
+        for (const auto& [number, implementation] : implementations)
+            implementation->setThreadPool(m_workerPool);
     auto node = std::make_unique<MetaNode>(arguments.id, std::move(implementations));
     requireOwnPorts(*type, *node);
     return node;

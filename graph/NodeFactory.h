@@ -27,6 +27,13 @@ public:
     const NodeInterface* getNodeTypeInfo(const std::string& typeName);
 
 private:
+    ErrorValue fixNodePortNames(const NodeInterface& type, Node& node) const;
+    // What a type's maker throws is not among the results of these two.
+    ErrorValue addCpuNode(MetaNode::Implementations& nodes, const NodeInterface& type,
+                          const NodeArguments& arguments) const;
+    ErrorValue addGpuNode(MetaNode::Implementations& nodes, const NodeInterface& type,
+                          const NodeArguments& arguments) const;
+
     const PluginManager* m_plugins;
     ThreadPool* m_workerPool = nullptr;
     bool m_gpuEnabled = true;

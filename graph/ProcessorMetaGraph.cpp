@@ -273,7 +273,7 @@ void ProcessorMetaGraph::runFrame(RenderOutputSet& outputs)
 
     const InputManager::SequenceLocker locker(m_services.inputManager);
     for (Node* root : getRootNodes())
-        if (m_services.inputManager.hasInput(root->getId()) && static_cast<MetaNode*>(root)->hasNewInput())
+        if (m_services.inputManager.hasInput(root->getId()) && static_cast<MetaNode*>(root)->isRootNodeDirty())
             m_graph.setGraphDirty(*root);
     for (const RenderTarget& target : m_renderTargets) {
         NodePortOut& port = target.node->getOutPort(target.port);

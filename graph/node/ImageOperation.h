@@ -81,27 +81,18 @@ struct Frame
     NodePortInImg* secondInput = nullptr;
 };
 
-/// What one type of image node adds to the steps that all of them share (see CpuNode): its parameters and its
-/// arithmetic. A plain type overrides `row` and no more. Types derive from this with their own sample type only where
-/// their output isn't a 16-bit image.
-template <class OutputSample>
-class BasicImageOperation
+/// What one type of image node adds to the steps that all of them share (see NodeImgProcMonadic), as far as it holds
+/// for images and textures alike.
+class NodeOperation
 {
 public:
-    using Sample = OutputSample;
-    using Output = Tobrik::img<OutputSample>;
+    virtual ~NodeOperation() = default;
 
-    virtual ~BasicImageOperation() = default;
-
-    /// InPlace: a sample is read before its place is written, so the result may go into the input's memory.
-    /// ReadOnly: the result is always a new image. Propagate: the output is the input's memory, nothing is computed.
-    virtual DataAccessPolicy accessPolicy() const
-    {
-        return std::is_same_v<OutputSample, std::uint16_t> ? DataAccessPolicy::InPlace : DataAccessPolicy::ReadOnly;
-    }
     virtual int minimumPlanes() const { return 0; }
     /// One name, or two: the second input is only read, through the frame.
     static std::vector<std::string> inPorts() { return {"in"}; }
+    /// Whether the error for an unknown out port says which node was asked.
+    virtual bool namesNodeInPortError() const { return true; }
 
     /// Throws where it does not know the action.
     virtual void executeAction(const NodeMessage& /*action*/) {}
@@ -110,10 +101,29 @@ public:
     /// the operation also refuses parameters and shapes that it can't work with, so that a refused frame leaves the
     /// last output alone.
     virtual void prepare(Frame& /*frame*/, const ImageShape& /*input*/) {}
+    /// True where `minimumPlanes` and `prepare` may also refuse the frames that a disabled node would hand on.
+    virtual bool preparesWhileDisabled() const { return false; }
     /// The part of the input that is worked on.
     virtual Tobrik::AOI area(const ImageShape& input) const { return input.whole(); }
     /// Planes and size of the output, from those of the area.
     virtual ImageShape outputShape(const ImageShape& input) const { return input; }
+};
+
+/// An operation with its arithmetic on the CPU. A plain type has its parameters, overrides `row` and no more. Types
+/// derive from this with their own sample type only where their output isn't a 16-bit image.
+template <class OutputSample>
+class BasicImageOperation : public NodeOperation
+{
+public:
+    using Sample = OutputSample;
+    using Output = Tobrik::img<OutputSample>;
+
+    /// InPlace: a sample is read before its place is written, so the result may go into the input's memory.
+    /// ReadOnly: the result is always a new image. Propagate: the output is the input's memory, nothing is computed.
+    virtual DataAccessPolicy accessPolicy() const
+    {
+        return std::is_same_v<OutputSample, std::uint16_t> ? DataAccessPolicy::InPlace : DataAccessPolicy::ReadOnly;
+    }
     /// True where the output equals the input, which is then not touched.
     virtual bool isIdentity() const { return false; }
 

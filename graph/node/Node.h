@@ -14,6 +14,18 @@
 namespace Kova
 {
 
+class FileOutputManager;
+class GpuContext;
+class PerformanceMonitor;
+
+enum class NodeKind
+{
+    Root,
+    Processing,
+    Meta,
+    Transition
+};
+
 struct FrameInfo
 {
     std::uint32_t imageNumber = 0;
@@ -34,6 +46,11 @@ public:
     explicit Node(ElementIdHashedString id);
 
     const ElementIdHashedString& getId() const { return m_id; }
+    /// By the hashes alone, as the graph tells its nodes apart.
+    bool hasSameId(const Node& other) const { return m_id == other.m_id; }
+    virtual NodeKind getNodeKind() const { return NodeKind::Processing; }
+    virtual bool usesGpu() const { return false; }
+    virtual bool isInitialized() const { return m_isInitialized; }
 
     virtual std::vector<InternalEdge> getInternalEdges() = 0;
     virtual std::vector<NodePortOut*> getOutPorts() = 0;
@@ -54,6 +71,12 @@ public:
     /// Until there is a pool, the node's work runs on the calling thread.
     void setThreadPool(ThreadPool* pool) { m_parallel.setThreadPool(pool); }
     virtual void setComChannel(NodeComChannel* channel) { m_channel = channel; }
+    virtual void setPerformanceMonitor(PerformanceMonitor* monitor) { m_performanceMonitor = monitor; }
+    virtual void setFileOutputManager(FileOutputManager* manager) { m_fileOutputManager = manager; }
+    /// Only nodes that use the GPU keep it.
+    virtual void setContextThread(GpuContext* /*thread*/) {}
+    PerformanceMonitor* performanceMonitor() const { return m_performanceMonitor; }
+    FileOutputManager* fileOutputManager() const { return m_fileOutputManager; }
     virtual int getMaxCpuThreads() const { return m_parallel.numThreads(); }
 
     /// Publishes values; does nothing where nobody listens.
@@ -73,6 +96,8 @@ private:
     ParallelProcessor m_parallel;
     std::pair<bool, double> m_proxyMode{false, 1.0};
     NodeComChannel* m_channel = nullptr;
+    PerformanceMonitor* m_performanceMonitor = nullptr;
+    FileOutputManager* m_fileOutputManager = nullptr;
 };
 
 }

@@ -5,13 +5,10 @@ namespace Kova
 namespace
 {
 
-template <class Ports>
-auto* findPort(const Ports& ports, const std::string& name)
+void markComputed(NodePortOut& port, MetaDataMap metaData)
 {
-    for (const auto& port : ports)
-        if (port->name() == name)
-            return port.get();
-    return static_cast<decltype(ports.front().get())>(nullptr);
+    port.getMetaData() = std::move(metaData);
+    port.dirty = false;
 }
 
 }
@@ -20,12 +17,6 @@ NodeImgProcKadic::NodeImgProcKadic(ElementIdHashedString id, const Tobrik::Align
                                    const Memory::MemAllocator& allocator)
     : Node(std::move(id)), m_alignment(alignment.checked()), m_allocator(allocator.clone())
 {}
-
-NodePortInImg& NodeImgProcKadic::addInPort(std::string name)
-{
-    m_inPorts.push_back(std::make_unique<NodePortInImg>(*this, std::move(name)));
-    return *m_inPorts.back();
-}
 
 std::vector<Node::InternalEdge> NodeImgProcKadic::getInternalEdges()
 {
@@ -46,16 +37,25 @@ std::vector<NodePortOut*> NodeImgProcKadic::getOutPorts()
 
 NodePortIn& NodeImgProcKadic::getInPort(const std::string& name)
 {
-    if (NodePortInImg* port = findPort(m_inPorts, name))
-        return *port;
+    for (const auto& port : m_inPorts)
+        if (port->name() == name)
+            return *port;
     throw ErrorValue("In port with ID '%s' not found", name);
+}
+
+NodePortOut* NodeImgProcKadic::findOutPort(const std::string& name)
+{
+    for (NodePortOut* port : getOutPorts())
+        if (port->name() == name)
+            return port;
+    return nullptr;
 }
 
 NodePortOut& NodeImgProcKadic::getOutPort(const std::string& name)
 {
-    if (NodePortOut* port = findPort(m_outPorts, name))
+    if (NodePortOut* port = findOutPort(name))
         return *port;
-    throw ErrorValue("Out port with ID '%s' not found in node %s", name, getId().toString());
+    throw ErrorValue("Out port with ID '%s' not found", name);
 }
 
 void NodeImgProcKadic::markOutputsDirty()
@@ -72,42 +72,97 @@ void NodeImgProcKadic::reparentPorts(Node& owner)
         port->setOwner(owner);
 }
 
+MessageResult NodeImgProcKadic::receiveMsg(const NodeMessage& message)
+{
+    MessageResult result = receiveParameter(message);
+    if (result.returnType == MsgReturnType::MsgUnknown)
+        return Node::receiveMsg(message);
+    if (result.stateChanged)
+        markOutputsDirty();
+    return result;
+}
+
 NodeImgProcMonadic::NodeImgProcMonadic(ElementIdHashedString id, const Tobrik::Alignment& alignment,
-                                       const Memory::MemAllocator& allocator, bool canBeDisabled)
-    : NodeImgProcKadic(std::move(id), alignment, allocator), inPort(addInPort("in")),
-      outPort(addOutPort<NodePortOutImg>("out")), m_canBeDisabled(canBeDisabled)
+                                       const Memory::MemAllocator& allocator, bool canBeDisabled,
+                                       std::unique_ptr<NodeOperation> operation)
+    : NodeImgProcKadic(std::move(id), alignment, allocator), m_operation(std::move(operation)),
+      m_canBeDisabled(canBeDisabled)
 {}
+
+NodePortOut& NodeImgProcMonadic::getOutPort(const std::string& name)
+{
+    if (m_operation->namesNodeInPortError() && !findOutPort(name))
+        throw ErrorValue("Out port with ID '%s' not found in node %s", name, getId().toString());
+    return NodeImgProcKadic::getOutPort(name);
+}
 
 MessageResult NodeImgProcMonadic::receiveMsg(const NodeMessage& message)
 {
     if (message.name != "disable")
         return NodeImgProcKadic::receiveMsg(message);
+    if (!m_canBeDisabled) {
+        logDebug("receiveMsg: Received message %s but node cannot be disabled.", message.name);
+        return {};
+    }
     return handleMessage(getId().toString(), message, [&] { return disable(boost::any_cast<bool>(message.value)); });
 }
 
 MessageResult NodeImgProcMonadic::disable(bool disabled)
 {
     MessageResult result;
-    if (!m_canBeDisabled) {
-        logDebug("receiveMsg: Received message %s but node cannot be disabled.", "disable");
-        return result;
-    }
     if (disabled == m_isDisabled)
         return result;
-    logDebug("receiveMsg: %s node.", disabled ? "Disabling" : "Enabling");
+    logDebug(disabled ? "receiveMsg: Disabling node." : "receiveMsg: Enabling node.");
     m_isDisabled = disabled;
-    inPort.setDataAccessPolicy(disabled ? DataAccessPolicy::Propagate : getDataAccessPolicy());
+    firstInPort().setDataAccessPolicy(disabled ? DataAccessPolicy::Propagate : getDataAccessPolicy());
     markOutputsDirty();
     result.stateChanged = true;
     result.policyChanged = true;
     return result;
 }
 
+ErrorValue NodeImgProcMonadic::executeAction(const NodeMessage& action)
+{
+    return handleAction(getId().toString(), action, [&] {
+        Node::executeAction(action).throwIfError();
+        m_operation->executeAction(action);
+    });
+}
+
+void NodeImgProcMonadic::process(NodePortOut& port, const FrameInfo& info)
+{
+    if (ErrorValue error = asResult([&] { processFrame(port, info); }); error.isError())
+        throw frameError(std::move(error));
+}
+
+void NodeImgProcMonadic::processFrame(NodePortOut& port, const FrameInfo& info)
+{
+    if (m_isDisabled && !m_operation->preparesWhileDisabled())
+        return processIfDisabled();
+    Node::process(port, info);
+    const ImageShape shape = inputShape();
+    if (shape.planes < m_operation->minimumPlanes())
+        throw ErrorValue("Minimum %d color channels required (input image has only %d)", m_operation->minimumPlanes(),
+                         shape.planes);
+    Frame frame{*this, parallel(), alignment(), allocator(), info, firstInPort().getMetaData(), secondInPort};
+    m_operation->prepare(frame, shape);
+    if (m_isDisabled)
+        return processIfDisabled();
+    NodePortOut& output = computeOutput(frame, shape);
+    markComputed(output, std::move(frame.metaData));
+}
+
 void NodeImgProcMonadic::processIfDisabled()
 {
-    outPort.image.map(inPort.getImage());
-    outPort.getMetaData() = inPort.getMetaData();
-    outPort.dirty = false;
+    const char* const base = usesGpu() ? "NodeGpuProcMonadic" : "NodeImgProcMonadic";
+    if (!m_isDisabled)
+        throw ErrorValue("%s: internal error: processIfDisabled() called but node is not disabled.", base);
+    if (const DataAccessPolicy policy = firstInPort().checkDataAccessPolicy(); policy != DataAccessPolicy::Propagate)
+        throw ErrorValue(
+            "%s::processIfDisabled() internal error: in port data access policy is %d != DataAccessPropagate", base,
+            static_cast<int>(policy));
+    NodePortOut& output = shareInput();
+    markComputed(output, firstInPort().getMetaData());
 }
 
 }

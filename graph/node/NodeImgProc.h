@@ -1,5 +1,6 @@
 #pragma once
 
+#include "graph/node/ImageOperation.h"
 #include "graph/node/Node.h"
 
 #include <memory>
@@ -7,7 +8,7 @@
 namespace Kova
 {
 
-/// Base of the CPU nodes: any number of ports, and what new images are made with.
+/// Base of the nodes that work on images or textures: any number of ports, and what new images are made with.
 class NodeImgProcKadic : public Node
 {
 public:
@@ -21,49 +22,74 @@ public:
     NodePortOut& getOutPort(const std::string& name) override;
     void markOutputsDirty() override;
     void reparentPorts(Node& owner) override;
+    /// The node's own parameters come first; a change makes the outputs stale.
+    MessageResult receiveMsg(const NodeMessage& message) override;
 
     const Tobrik::Alignment& alignment() const { return m_alignment; }
     const Memory::MemAllocator& allocator() const { return *m_allocator; }
 
 protected:
-    NodePortInImg& addInPort(std::string name);
-    template <class Port>
-    Port& addOutPort(std::string name)
+    virtual MessageResult receiveParameter(const NodeMessage& /*message*/) { return {MsgReturnType::MsgUnknown, {}}; }
+
+    template <class Port = NodePortInImg>
+    Port& addInPort(std::string name)
     {
-        m_outPorts.push_back(std::make_unique<Port>(*this, std::move(name)));
-        return static_cast<Port&>(*m_outPorts.back());
+        return static_cast<Port&>(*m_inPorts.emplace_back(std::make_unique<Port>(*this, std::move(name))));
     }
+    template <class Port, class... Arguments>
+    Port& addOutPort(Arguments&&... arguments)
+    {
+        return static_cast<Port&>(
+            *m_outPorts.emplace_back(std::make_unique<Port>(*this, std::forward<Arguments>(arguments)...)));
+    }
+    NodePortIn& firstInPort() { return *m_inPorts.front(); }
+    /// Among those that `getOutPorts` shows; null where there is none.
+    NodePortOut* findOutPort(const std::string& name);
 
 private:
     Tobrik::Alignment m_alignment;
     std::unique_ptr<Memory::MemAllocator> m_allocator;
-    std::vector<std::unique_ptr<NodePortInImg>> m_inPorts;
+    std::vector<std::unique_ptr<NodePortIn>> m_inPorts;
     std::vector<std::unique_ptr<NodePortOut>> m_outPorts;
 };
 
-/// One image in, one out, and "disable", which hands the input on.
+/// The node of an operation: the way through a frame from the first in port to the one out port, and "disable", which
+/// hands the input on. CpuNode and GpuNode add the ports and what depends on their kind of data.
 class NodeImgProcMonadic : public NodeImgProcKadic
 {
 public:
-    NodeImgProcMonadic(ElementIdHashedString id, const Tobrik::Alignment& alignment,
-                       const Memory::MemAllocator& allocator, bool canBeDisabled);
-
+    NodePortOut& getOutPort(const std::string& name) override;
     MessageResult receiveMsg(const NodeMessage& message) override;
-
-protected:
-    /// What the node wants with its input while it is enabled.
-    virtual DataAccessPolicy getDataAccessPolicy() const = 0;
+    ErrorValue executeAction(const NodeMessage& action) override;
+    void process(NodePortOut& port, const FrameInfo& info) override;
 
     bool isDisabled() const { return m_isDisabled; }
-    /// Makes the input image the output image.
+
+protected:
+    NodeImgProcMonadic(ElementIdHashedString id, const Tobrik::Alignment& alignment,
+                       const Memory::MemAllocator& allocator, bool canBeDisabled,
+                       std::unique_ptr<NodeOperation> operation);
+
+    NodeOperation& nodeOperation() const { return *m_operation; }
+    /// Makes the input the output.
     void processIfDisabled();
 
-    NodePortInImg& inPort;
-    NodePortOutImg& outPort;
+    NodePortInImg* secondInPort = nullptr;
 
 private:
-    MessageResult disable(bool disabled);
+    /// What the node wants with its input while it is enabled.
+    virtual DataAccessPolicy getDataAccessPolicy() const = 0;
+    virtual ImageShape inputShape() = 0;
+    /// These two fill an out port and answer which.
+    virtual NodePortOut& shareInput() = 0;
+    virtual NodePortOut& computeOutput(Frame& frame, const ImageShape& input) = 0;
+    /// What the node throws where a frame has failed.
+    virtual ErrorValue frameError(ErrorValue cause) const = 0;
 
+    MessageResult disable(bool disabled);
+    void processFrame(NodePortOut& port, const FrameInfo& info);
+
+    const std::unique_ptr<NodeOperation> m_operation;
     const bool m_canBeDisabled;
     bool m_isDisabled = false;
 };

@@ -13,6 +13,7 @@ public:
     NodeImgProcRoot(ElementIdHashedString id, const Tobrik::Alignment& alignment,
                     const Memory::MemAllocator& allocator);
 
+    NodeKind getNodeKind() const override { return NodeKind::Root; }
     NodePortIn& getInPort(const std::string& name) override;
     /// "mode" is the input mode.
     MessageResult receiveMsg(const NodeMessage& message) override;

@@ -41,6 +41,7 @@ struct NodeInterface
 
     std::string typeName;
     Version version{1, 0, 0, 0};
+    int featureLevel = 12; ///< of the plug-in that has brought the type
     std::vector<NodeMessageDefinition> parameters;
     Maker createCpuNode;
     Maker createGpuNode;
@@ -52,6 +53,8 @@ struct NodeInterface
     std::vector<std::string> labels;
     std::vector<std::string> modes;
 
+    bool hasCpuImplementation() const { return static_cast<bool>(createCpuNode); }
+    bool hasGpuImplementation() const { return static_cast<bool>(createGpuNode); }
     /// Null where there is no parameter of that key.
     const NodeMessageDefinition* findParameter(const std::string& key) const;
 };

@@ -11,6 +11,7 @@ NodePluginInterface::NodePluginInterface(std::string name, int featureLevel, std
             throw ErrorValue("Plugin has no typename.");
         if (type.labels.empty() && !m_name.empty())
             type.labels.push_back(m_name);
+        type.featureLevel = featureLevel;
         std::string typeName = type.typeName;
         if (!m_types.emplace(std::move(typeName), std::move(type)).second)
             throw ErrorValue("Plugin already registred.");

@@ -15,11 +15,24 @@ NodePortIn::NodePortIn(Node& owner, std::string name, DataType dataType)
     : NodePort(owner, std::move(name)), m_dataType(dataType)
 {}
 
+NodePortOut& NodePortIn::source() const
+{
+    if (!m_connection)
+        throw ErrorValue("Node port %s is not connected", name());
+    return *m_connection;
+}
+
+void NodePortIn::checkConnection(const NodePortOut& port) const
+{
+    if (port.getDataType() != m_dataType)
+        throw ErrorValue("%s input port cannot be connected with %s output port", m_dataType.toString(),
+                         port.getDataType().toString());
+}
+
 void NodePortIn::setConnection(NodePortOut* port)
 {
-    if (port && port->getDataType() != m_dataType)
-        throw ErrorValue("%s input port cannot be connected with %s output port", m_dataType.toString(),
-                         port->getDataType().toString());
+    if (port)
+        checkConnection(*port);
     if (m_connection)
         m_connection->removeConnection(*this);
     if (port)
@@ -54,13 +67,6 @@ void NodePortOut::addConnection(NodePortIn& port)
 void NodePortOut::removeConnection(NodePortIn& port)
 {
     m_connections.erase(std::remove(m_connections.begin(), m_connections.end(), &port), m_connections.end());
-}
-
-Image& NodePortInImg::getImage()
-{
-    if (!getConnection())
-        throw ErrorValue("Node port %s is not connected", name());
-    return static_cast<NodePortOutImg*>(getConnection())->image;
 }
 
 }

@@ -51,7 +51,11 @@ public:
 
     const DataType& getDataType() const { return m_dataType; }
     NodePortOut* getConnection() const { return m_connection; }
-    /// Connects, or disconnects with null. Throws where the port delivers another kind of data.
+    /// The same, but throws while not connected.
+    NodePortOut& source() const;
+    /// Throws where that port delivers another kind of data.
+    void checkConnection(const NodePortOut& port) const;
+    /// Connects, or disconnects with null. Changes nothing where the check fails.
     void setConnection(NodePortOut* port);
     /// The metadata of the connected port; throws where there is none.
     MetaDataMap getMetaData() const;
@@ -131,7 +135,7 @@ class NodePortInImg : public NodePortIn
 public:
     NodePortInImg(Node& owner, std::string name) : NodePortIn(owner, std::move(name), DataType::Image16) {}
     /// The connected port's image. Throws while not connected.
-    Image& getImage();
+    Image& getImage() { return static_cast<NodePortOutImg&>(source()).image; }
 };
 
 }

@@ -21,13 +21,19 @@ class RootNode
 public:
     virtual ~RootNode() = default;
 
-    void setInputManager(InputManager* manager) { m_inputManager = manager; }
+    void setInputManager(InputManager* manager)
+    {
+        m_inputManager = manager;
+        onInputManagerSet();
+    }
     /// Whether the source itself has something new, without any message.
     virtual bool hasNewInput() const { return false; }
 
     InputMode inputMode() const { return m_mode; }
 
 protected:
+    /// Where a source registers its inputs.
+    virtual void onInputManagerSet() {}
     InputManager* inputManager() const { return m_inputManager; }
 
     /// Handles the message "mode". "Stop" keeps the mode.

@@ -17,6 +17,8 @@ public:
     static const ParameterTable<Aces>& parameters();
 
     int minimumPlanes() const override { return 3; }
+    bool namesNodeInPortError() const override { return false; }
+    bool preparesWhileDisabled() const override { return true; }
     void prepare(Frame& frame, const ImageShape& input) override;
     void row(ConstRows in, PlaneRows<half> out, int width, int y) const override;
 

@@ -115,7 +115,7 @@ TEST_F(GraphTest, RefusesConnectionsThatMakeNoSense)
     EXPECT_EQ(failure(a, root), "root nodes do not have input ports");
     EXPECT_EQ(asResult([&] { graph.disconnect(root, "left", a, "in"); }).message(),
               "Disconnecting port 'in' of node 'Adder' from port 'left' of node 'ImageInput' failed\n  - Out port with "
-              "ID 'left' not found in node ElementID(ImageInput:r)");
+              "ID 'left' not found");
     graph.disconnect(root, "out", a, "in");
     EXPECT_EQ(failure(c, a), "Graph consistency check failed\n  - There are cycles in the graph");
     connect(root, a);
@@ -174,9 +174,51 @@ TEST_F(GraphTest, SwitchesBetweenImplementations)
         }).message(),
         "Sending message rendermode to ElementID(Adder:m) failed\n  - ElementID(Adder:m): 'rendermode' is no longer "
         "supported");
-    EXPECT_EQ(run(c), Result(2301, ""));
+    EXPECT_EQ(run(c), Result(1301, "amc"));
     graph.sendMsg(m, {"rendermode", std::string("cpu")});
     EXPECT_EQ(run(c), Result(1301, "amc"));
+
+    EXPECT_EQ(m.getImplementationNumbers(), (std::vector{Implementation::Cpu, Implementation::OpenGl}));
+    EXPECT_NE(&m.getOutPort("out", Implementation::OpenGl), &m.getOutPort("out"));
+    EXPECT_EQ(asResult([&] { m.getInPort("in", Implementation::Cuda); }).message(), "Invalid implementation");
+    EXPECT_EQ(asResult([&] { m.switchImplementation(Implementation::Cuda); }).message(),
+              "Implementation 2 does not exist");
+    EXPECT_EQ(asResult([&] { m.isRootNodeDirty(); }).message(), "Can haz no RootNode");
+}
+
+TEST_F(GraphTest, ASwitchThatFailsChangesNothing)
+{
+    const ElementIdHashedString id("Adder", "m");
+    MetaNode::Implementations both;
+    both[Implementation::Cpu] = std::make_unique<AdderNode>("m", 1000, DataAccessPolicy::ReadOnly);
+    both[Implementation::OpenGl] =
+        std::make_unique<CpuNode<Aces>>(id, Tobrik::Alignment(), Memory::ManagedMemAllocator());
+    MetaNode m(id, std::move(both));
+    connect(root, a);
+    connect(a, m);
+    connect(m, c);
+    EXPECT_EQ(run(c).first, 1301);
+    EXPECT_EQ(m.receiveMsg({"rendermode", std::string("gpu")}).error.message(),
+              "ElementID(Adder:m): Image input port cannot be connected with Half precision floating point image "
+              "output port");
+    graph.sendMsg(a, {"setGain", 2});
+    EXPECT_EQ(run(c), Result(1302, "amc"));
+}
+
+TEST_F(GraphTest, TheInputNodeSaysWhatItLacks)
+{
+    graph.sendMsg(root, {"setColorPlanes", 2});
+    const std::string cause = "ImageInputCpuNode not parameterised correctly! Incorrect Number of color planes.";
+    EXPECT_EQ(asResult([&] { graph.process(root.getOutPort("out"), {}); }).message(),
+              "Processing failed in node ElementID(ImageInput:r): " + cause + "\n  - " + cause);
+}
+
+TEST(CpuNode, ThatCannotBeDisabledTakesAnyValueForIt)
+{
+    CpuNode<Adder> node({"Adder", "a"}, {}, Memory::ManagedMemAllocator(), {false}, Adder());
+    for (const boost::any& value : {boost::any(true), boost::any(0.5)})
+        EXPECT_EQ(node.receiveMsg({"disable", value}).returnType, MsgReturnType::MsgHandled);
+    EXPECT_FALSE(node.isDisabled());
 }
 
 TEST(MetaNode, JoinsWhatItsImplementationsAnswer)

@@ -109,7 +109,7 @@ TEST(RenderManager, ReportsWhatIsWrongWithADescription)
          "Error building graph\n  - buildGraph: Node ElementID(BayerColorBalance:b) has connection to non-exisiting "
          "node ElementID(:x) (x)."},
         {input + balance("<connection parent='in' outport='left'/>"),
-         "Error building graph\n  - Out port with ID 'left' not found in node ElementID(ImageInput:in)"},
+         "Error building graph\n  - Out port with ID 'left' not found"},
         {balance("<connection parent='b'/>"),
          "Error building graph\n  - Graph consistency check failed\n  - There are cycles in the graph"},
         {"<node id='a' type='ACES'/>" + balance("<connection parent='a'/>"),

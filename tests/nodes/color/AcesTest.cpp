@@ -35,6 +35,22 @@ TEST(Aces, ScalesTheExposureIntoHalfFloats)
     EXPECT_THROW(runner.run(input), ErrorValue);
     runner.send("disable", true);
     EXPECT_EQ(static_cast<NodePortOutImg&>(runner.node().getOutPort("out")).getDataType(), DataType::Image16);
+    EXPECT_EQ(asResult([&] { runner.node().getOutPort("x"); }).message(), "Out port with ID 'x' not found");
+}
+
+TEST(Aces, RefusesFramesWhileDisabledToo)
+{
+    OperationRunner<Aces> runner;
+    runner.send("disable", true);
+    const auto failure = [&](int planes) {
+        NodePortOut& source = runner.node().getInPort("in").source();
+        static_cast<NodePortOutImg&>(source).image = noiseImage(planes, 2, 2);
+        return asResult([&] { runner.node().process(runner.node().getOutPort("out"), {}); }).message();
+    };
+    EXPECT_EQ(failure(3), "");
+    EXPECT_NE(failure(2).find("Minimum 3 color channels required"), std::string::npos);
+    runner.send("setNominalSpeed", 0);
+    EXPECT_NE(failure(3).find("Division by 0!"), std::string::npos);
 }
 
 TEST(Aces, IsAPluginOfItsOwn)

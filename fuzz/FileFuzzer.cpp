@@ -3,7 +3,7 @@
 #include "foundation/lut/SKlut.h"
 #include "fuzz/MemoryFile.h"
 #include "nodes/bayer/BayerXtc.h"
-#include "nodes/bayer/UserPixelMask.h"
+#include "nodes/bayer/deadpixel/UserPixelMask.h"
 #include "nodes/looks/OrvelLookFile.h"
 #include "nodes/scale/MultiphaseFilterSet.h"
 #include "support/GraphRunner.h"

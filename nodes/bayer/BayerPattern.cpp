@@ -1,7 +1,5 @@
 #include "nodes/bayer/BayerPattern.h"
 
-#include "foundation/ErrorValue.h"
-
 #include <algorithm>
 
 namespace Kova
@@ -46,6 +44,16 @@ BayerPattern::BayerPattern(std::string_view letters) : m_text(normalised(letters
         m_colors[site] = static_cast<int>(colors.find(m_text[site]));
     const int red = static_cast<int>(m_text.find('R'));
     m_red = {red % 2, red / 2};
+}
+
+ErrorValue BayerPattern::validate(std::string_view letters)
+{
+    return asResult([&] { BayerPattern{letters}; });
+}
+
+ErrorValue BayerPattern::set(std::string_view letters)
+{
+    return asResult([&] { *this = BayerPattern(letters); });
 }
 
 }

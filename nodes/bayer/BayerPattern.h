@@ -1,7 +1,10 @@
 #pragma once
 
+#include "foundation/ErrorValue.h"
+
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace Kova
 {
@@ -27,6 +30,12 @@ public:
 
     /// The four letters row by row, in either case. Throws where they are no pattern.
     explicit BayerPattern(std::string_view letters);
+
+    /// As node types offer them to hosts.
+    static std::vector<std::string> names() { return {"grbg", "gbrg", "rggb", "bggr"}; }
+    static ErrorValue validate(std::string_view letters);
+    /// Letters that are no pattern change nothing.
+    ErrorValue set(std::string_view letters);
 
     const std::string& text() const { return m_text; }
     Type type() const { return m_type; }

@@ -42,15 +42,19 @@ bool BayerProxy::setFactor(const boost::any& value)
     return std::exchange(m_factor, factor) != factor;
 }
 
-void BayerProxy::compute(const Image& input, Image& output, Frame& /*frame*/) const
+void BayerProxy::prepare(Frame& /*frame*/, const ImageShape& input)
 {
     if (m_method == Method::Filter)
         throw ErrorValue("method filter not yet implemented");
+    const ImageShape output = outputShape(input);
+    if (input.planes > 0 && (output.rows < 2 || output.cols < 2))
+        throw ErrorValue("an image of size %dx%d is too small for factor %d", input.cols, input.rows, m_factor);
+}
+
+void BayerProxy::compute(const Image& input, Image& output, Frame& /*frame*/) const
+{
     if (input.isEmpty())
         return;
-    if (output.rows() < 2 || output.cols() < 2)
-        throw ErrorValue("an image of size %dx%d is too small for factor %d", input.cols(), input.rows(), m_factor);
-
     const Tobrik::matrix<std::uint16_t>& mosaic = input.plane(0);
     const auto sourceOf = [this](int position) { return (position & ~1) * m_factor + (position & 1); };
     for (int y = 0; y < output.rows(); ++y) {

@@ -13,6 +13,7 @@ public:
     static const ParameterTable<BayerProxy>& parameters();
 
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
+    void prepare(Frame& frame, const ImageShape& input) override;
     ImageShape outputShape(const ImageShape& input) const override
     {
         return {1, input.rows / m_factor, input.cols / m_factor};

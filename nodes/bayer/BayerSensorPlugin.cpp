@@ -1,8 +1,16 @@
 #include "nodes/bayer/BayerSensorPlugin.h"
 
+#include "nodes/bayer/BayerCombine.h"
+#include "nodes/bayer/BayerCrossTalkCorrection.h"
+#include "nodes/bayer/BayerPatternColors.h"
 #include "nodes/bayer/BayerProxy.h"
+#include "nodes/bayer/BayerSplit.h"
 #include "nodes/bayer/BayerXtc.h"
-#include "nodes/bayer/UserDeadPixel.h"
+#include "nodes/bayer/Bayering.h"
+#include "nodes/bayer/PrepDebayer.h"
+#include "nodes/bayer/deadpixel/BayerDeadPixel.h"
+#include "nodes/bayer/deadpixel/BayerDeadPixelVusk.h"
+#include "nodes/bayer/deadpixel/UserDeadPixel.h"
 
 namespace Kova
 {
@@ -10,12 +18,21 @@ namespace Kova
 std::unique_ptr<NodePluginInterface> makeBayerSensorPlugin(NodeInterface debayering)
 {
     constexpr Capabilities singleThreaded{true, false};
+    constexpr Capabilities alwaysOn{false, false};
     return std::make_unique<NodePluginInterface>(
         "Bayer Sensor", 12,
         std::vector<NodeInterface>{
             std::move(debayering),
+            imageNodeType<BayerPatternColors>("BayerPatternColors", {1, 0, 0, 1}, singleThreaded),
+            imageNodeType<Bayering>("Bayering", {1, 0, 0, 4}, singleThreaded),
             imageNodeType<BayerProxy>("BayerProxy", {1, 0, 0, 4}, singleThreaded),
+            imageNodeType<BayerDeadPixel>("BayerDeadPixel", {1, 3, 1, 3}, singleThreaded),
+            imageNodeType<BayerDeadPixelVusk>("BayerDeadPixelVUSK", {1, 0, 0, 0}, alwaysOn),
             imageNodeType<BayerXtc>("BayerXTC", {1, 0, 0, 5}),
+            imageNodeType<BayerCrossTalkCorrection>("BayerCrossTalkCorrection", {1, 0, 0, 1}, singleThreaded),
+            imageNodeType<PrepDebayer>("PrepDebayer", {1, 0, 0, 1}),
+            imageNodeType<BayerSplit>("BayerSplit", {1, 0, 0, 0}, singleThreaded),
+            imageNodeType<BayerCombine>("BayerCombine", {1, 0, 0, 0}, singleThreaded),
             imageNodeType<UserDeadPixel>("UserDeadPixel", {1, 0, 0, 0}),
         });
 }

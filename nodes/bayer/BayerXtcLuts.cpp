@@ -7,6 +7,7 @@
 #include <charconv>
 #include <cmath>
 #include <optional>
+#include <ostream>
 
 namespace Kova
 {
@@ -59,6 +60,15 @@ std::vector<int> vertexGrid(int size, int vertexMax)
     return grid;
 }
 
+template <class Visit>
+void forVerticesInTextOrder(int size, const Visit& visit)
+{
+    for (int j = 0; j < size; ++j)
+        for (int k = 0; k < size; ++k)
+            for (int i = 0; i < size; ++i)
+                visit(i, j, k);
+}
+
 /// The integers that a text consists of, between blanks; nothing where it holds anything else.
 std::optional<std::vector<int>> integersIn(std::string_view text)
 {
@@ -89,13 +99,14 @@ public:
             throw ErrorValue("expected '%s'", word);
     }
 
-    std::vector<int> readInts(std::string_view prefix, std::size_t count)
+    /// `shownPrefix` is the prefix as messages name it, a regular expression.
+    std::vector<int> readInts(std::size_t count, std::string_view prefix = {}, const char* shownPrefix = "")
     {
         const std::string_view line = readLine();
         const bool hasPrefix = line.substr(0, prefix.size()) == prefix;
         const auto values = hasPrefix ? integersIn(line.substr(prefix.size())) : std::nullopt;
         if (!values || values->size() != count)
-            throw ErrorValue("Expected %d integer values following prefix '%s'", count, prefix);
+            throw ErrorValue("Expected %d integer values following prefix '%s'", count, shownPrefix);
         return *values;
     }
 
@@ -120,10 +131,10 @@ private:
 BayerXtcLuts parseLines(XtcLineReader reader)
 {
     reader.expect("XTCLUT");
-    const int size = reader.readInts("N", 1)[0];
+    const int size = reader.readInts(1, "N", "N[[:blank:]]*")[0];
     if (size < minSize || size > maxSize)
         throw ErrorValue("invalid number of vertices %d. must be %d to %d", size, minSize, maxSize);
-    const std::vector<int> range = reader.readInts("VERTICES ", 2);
+    const std::vector<int> range = reader.readInts(2, "VERTICES ", "VERTICES[[:blank:]]");
     if (range[0] != 0)
         throw ErrorValue("invalid vertex range %d %d. must start with 0", range[0], range[1]);
     if (range[1] < 0)
@@ -140,15 +151,13 @@ BayerXtcLuts parseLines(XtcLineReader reader)
             throw ErrorValue("invalid %s index value %d in line %d. Expected %d as %d-th index value", axis,
                              row[column], reader.lineNumber(), expected, index);
     };
-    for (int j = 0; j < size; ++j)
-        for (int k = 0; k < size; ++k)
-            for (int i = 0; i < size; ++i) {
-                row = reader.readInts("", 5);
-                check("first (red)", 0, i);
-                check("second (blue)", 1, j);
-                check("third (green)", 2, k);
-                store(luts, {i, j, k, row[3], row[4]});
-            }
+    forVerticesInTextOrder(size, [&](int i, int j, int k) {
+        row = reader.readInts(5);
+        check("first (red)", 0, i);
+        check("second (blue)", 1, j);
+        check("third (green)", 2, k);
+        store(luts, {i, j, k, row[3], row[4]});
+    });
     return luts;
 }
 
@@ -183,6 +192,21 @@ BayerXtcLuts BayerXtcLuts::parse(std::string text)
 {
     std::replace(text.begin(), text.end(), '\t', ' ');
     return withContext([&] { return parseLines(XtcLineReader(text)); }, "Failed to read XTC lut data");
+}
+
+void BayerXtcLuts::buildDefaultXtcLutText(std::ostream& stream)
+{
+    const BayerXtcLuts luts = builtInLuts();
+    const int size = luts.first.size();
+    const std::vector<int> grid = vertexGrid(size, luts.vertexMax);
+    const auto valueOf = [&](int index) { return grid[static_cast<std::size_t>(index)]; };
+    stream.clear();
+    stream << formatString("XTCLUT\nN %d\nVERTICES 0 %d", size, luts.vertexMax);
+    forVerticesInTextOrder(size, [&](int i, int j, int k) {
+        const auto correction = [&](const XtcLut3D& lut) { return static_cast<int>(lut.vertices()[lut.at(i, j, k)]); };
+        stream << formatString("\n%d %d %d %d %d", valueOf(i), valueOf(j), valueOf(k), correction(luts.first),
+                               correction(luts.second));
+    });
 }
 
 XtcIndexTable::XtcIndexTable(const BayerXtcLuts& luts, int dataOffset)

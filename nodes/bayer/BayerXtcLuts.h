@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <iosfwd>
 #include <string>
 #include <vector>
 
@@ -42,6 +43,10 @@ struct BayerXtcLuts
     /// Lines "XTCLUT", "N <size>" and "VERTICES 0 <last vertex>", then one for each vertex: its three grid values and
     /// the corrections of both tables. The first index runs fastest, then the third. '#' starts a comment.
     static BayerXtcLuts parse(std::string text);
+    /// Writes the built-in set as such a text.
+    static void buildDefaultXtcLutText(std::ostream& stream);
+
+    void clear() { *this = {}; }
 
     int vertexMax = 0; ///< the last vertex, counted from the black level
     XtcLut3D first;

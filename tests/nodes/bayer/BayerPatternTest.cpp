@@ -45,7 +45,7 @@ TEST(BayerPatternTest, saysWhatIsWrong)
                                          {"ggrb", "green pixels are not diagonal"},
                                          {"RRGB", "has incorrect color counts"}})
     {
-        const ErrorValue error = asResult([text = letters] { BayerPattern{text}; });
+        const ErrorValue error = BayerPattern::validate(letters);
         EXPECT_NE(error.message().find(std::string("(but ") + fault + ")"), std::string::npos) << error.message();
     }
 }

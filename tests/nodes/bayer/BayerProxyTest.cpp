@@ -52,10 +52,13 @@ TEST(BayerProxyTest, refusesWhatItCannotDo)
     for (const int factor : {0, -2, 182})
         EXPECT_EQ(runner.send("Factor", factor).returnType, MsgReturnType::MsgInvalid) << factor;
     EXPECT_EQ(runner.send("Method", std::string("nn")).returnType, MsgReturnType::MsgInvalid);
+    const Image& output = runner.run(test::noiseImage(1, 4, 4));
+    const std::vector<int> before = samplesOf(output);
     EXPECT_THROW(runner.run(test::noiseImage(1, 3, 8)), ErrorValue);
 
     EXPECT_EQ(runner.send("Method", std::string("filter")).returnType, MsgReturnType::MsgHandled);
     EXPECT_THROW(runner.run(test::noiseImage(1, 8, 8)), ErrorValue);
+    EXPECT_EQ(samplesOf(output), before);
 }
 
 }

@@ -3,6 +3,8 @@
 #include "foundation/ErrorValue.h"
 #include "support/TemporaryDirectory.h"
 
+#include <sstream>
+
 #include <gtest/gtest.h>
 
 namespace Kova
@@ -37,17 +39,31 @@ TEST(BayerXtcLutsTest, readsTables)
     EXPECT_EQ(values(luts.second), (std::vector<double>{-1, -3, -5, -7, -2, -4, -6, -8}));
 }
 
+TEST(BayerXtcLutsTest, writesBuiltInTablesAsText)
+{
+    std::ostringstream text;
+    text.setstate(std::ios::failbit);
+    BayerXtcLuts::buildDefaultXtcLutText(text);
+    EXPECT_EQ(text.str().substr(text.str().rfind('\n')), "\n64511 64511 64511 126 98");
+
+    const auto values = [](const BayerXtcLuts& luts) {
+        const auto of = [](const XtcLut3D& lut) { return std::vector(lut.vertices(), lut.vertices() + 4096); };
+        return std::tuple(luts.vertexMax, of(luts.first), of(luts.second));
+    };
+    EXPECT_TRUE(values(BayerXtcLuts::parse(text.str())) == values(BayerXtcLuts::loadByPreset("OrvelDefault", "")));
+}
+
 TEST(BayerXtcLutsTest, saysWhatIsWrong)
 {
     const std::string header = "XTCLUT\nN 2\nVERTICES 0 99\n";
     for (const auto& [text, message] : std::vector<std::pair<std::string, std::string>>{
              {"", "expected 'XTCLUT'"},
              {"XTCLUT 1\n", "expected 'XTCLUT'"},
-             {"XTCLUT\nN x\n", "Expected 1 integer values following prefix 'N'"},
+             {"XTCLUT\nN x\n", "Expected 1 integer values following prefix 'N[[:blank:]]*'"},
              {"XTCLUT\nN 1\n", "invalid number of vertices 1. must be 2 to 129"},
              {"XTCLUT\nN 130\n", "invalid number of vertices 130. must be 2 to 129"},
-             {"XTCLUT\nN 4294967298\n", "Expected 1 integer values following prefix 'N'"},
-             {"XTCLUT\nN 2\nVERTICES0 99\n", "Expected 2 integer values following prefix 'VERTICES '"},
+             {"XTCLUT\nN 4294967298\n", "Expected 1 integer values following prefix 'N[[:blank:]]*'"},
+             {"XTCLUT\nN 2\nVERTICES0 99\n", "Expected 2 integer values following prefix 'VERTICES[[:blank:]]'"},
              {"XTCLUT\nN 2\nVERTICES 1 99\n", "invalid vertex range 1 99. must start with 0"},
              {"XTCLUT\nN 2\nVERTICES 0 -1\n", "invalid vertex range 0 -1. Values must not be negative."},
              {"XTCLUT\nN 2\nVERTICES 0 0\n", "invalid vertex range 0 0. must not be empty"},

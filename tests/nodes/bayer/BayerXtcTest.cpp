@@ -1,5 +1,6 @@
 #include "nodes/bayer/BayerXtc.h"
 
+#include "XtcTables.h"
 #include "nodes/curves/QLut.h"
 #include "support/OperationRunner.h"
 #include "support/TemporaryDirectory.h"
@@ -70,17 +71,6 @@ TEST(BayerXtcTest, interpolatesBetweenVertices)
     }
 }
 
-/// A table with a correction at every vertex.
-std::string fullTable()
-{
-    std::string text = "XTCLUT\nN 3\nVERTICES 0 9900\n";
-    const int grid[] = {0, 900, 9900};
-    for (int row = 0; row < 27; ++row)
-        text += formatString("%d %d %d %d %d\n", grid[row % 3], grid[row / 9], grid[row / 3 % 3], row * 977 % 601 - 300,
-                             row * 733 % 601 - 300);
-    return text;
-}
-
 int plainlyCorrected(const Tobrik::matrix<std::uint16_t>& mosaic, int y, int x, const BayerXtcLuts& luts,
                      const XtcIndexTable& index)
 {
@@ -110,13 +100,13 @@ int plainlyCorrected(const Tobrik::matrix<std::uint16_t>& mosaic, int y, int x, 
 TEST(BayerXtcTest, correctsAsPlainFormula)
 {
     const TemporaryDirectory directory;
-    const BayerXtcLuts luts = BayerXtcLuts::parse(fullTable());
+    const BayerXtcLuts luts = BayerXtcLuts::parse(test::fullXtcTable());
     const XtcIndexTable index(luts, 256);
     for (const int threads : {1, 7})
         for (const auto& [rows, cols] : {std::pair(23, 1045), {40, 64}, {4, 9}, {9, 4}}) {
             test::OperationRunner<BayerXtc> runner(threads);
             runner.send("setPreset", std::string("free"));
-            runner.send("setXTCLut", directory.write("lut", fullTable()));
+            runner.send("setXTCLut", directory.write("lut", test::fullXtcTable()));
             const Image mosaic =
                 test::makeImage(1, rows, cols, [noise = test::noiseImage(1, rows, cols)](int, int y, int x) {
                     return noise.plane(0).rowAddress(y)[x] / 5;

@@ -1,4 +1,4 @@
-#include "nodes/bayer/UserDeadPixel.h"
+#include "nodes/bayer/deadpixel/UserDeadPixel.h"
 
 #include "support/OperationRunner.h"
 #include "support/TemporaryDirectory.h"
@@ -27,6 +27,14 @@ TEST(UserPixelMaskTest, readsSites)
     EXPECT_TRUE(UserPixelMask::readFromXml("<a><UserPixelMask><PixelCoordinates rows=\"1\">1,1</PixelCoordinates>"
                                            "</UserPixelMask></a>")
                     .sites.empty());
+}
+
+TEST(UserPixelMaskTest, handsOutCoordinates)
+{
+    UserPixelMask mask;
+    mask.add(7, 3);
+    EXPECT_EQ(std::pair(mask.getX(0), mask.getY(0)), std::pair(3u, 7u));
+    EXPECT_EQ(std::pair(mask.getX(1), mask.getY(1)), std::pair(4294967295u, 4294967295u));
 }
 
 TEST(UserPixelMaskTest, saysWhatIsWrong)
@@ -119,6 +127,16 @@ TEST(UserDeadPixelTest, readsMaskAnew)
     runner.send("deadPixelMapFilename", std::string("missing"));
     EXPECT_THROW(markedColumns(), ErrorValue);
     EXPECT_THROW(markedColumns(), ErrorValue);
+    runner.send("deadPixelMapXml", maskText("1711,1096"));
+    EXPECT_EQ(markedColumns(), "3");
+
+    // The file wins where both change before a frame, and an empty source gives way to the other.
+    runner.send("deadPixelMapFilename", directory.file("mask.xml"));
+    runner.send("deadPixelMapXml", maskText("1709,1096"));
+    EXPECT_EQ(markedColumns(), "2");
+    runner.send("deadPixelMapXml", std::string());
+    EXPECT_EQ(markedColumns(), "2");
+    runner.send("deadPixelMapXml", maskText("1709,1096"));
     runner.send("deadPixelMapFilename", std::string());
     EXPECT_EQ(markedColumns(), "1");
 }

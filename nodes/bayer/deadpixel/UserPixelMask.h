@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
@@ -25,8 +26,16 @@ struct UserPixelMask
     /// The sensor site of an image's first sample. Both coordinates are even, so that colours agree.
     static Site sensorOffset(int cols, int rows);
 
+    void add(int y, int x) { sites.push_back({x, y}); }
+    /// All bits are set where the index lies past the end.
+    std::uint32_t getX(std::size_t index) const { return static_cast<std::uint32_t>(siteOrNone(index).x); }
+    std::uint32_t getY(std::size_t index) const { return static_cast<std::uint32_t>(siteOrNone(index).y); }
+
     std::optional<int> serial; ///< of the camera
     std::vector<Site> sites;
+
+private:
+    Site siteOrNone(std::size_t index) const { return index < sites.size() ? sites[index] : Site{-1, -1}; }
 };
 
 }

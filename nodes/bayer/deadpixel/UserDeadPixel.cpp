@@ -1,4 +1,6 @@
-#include "nodes/bayer/UserDeadPixel.h"
+#include "nodes/bayer/deadpixel/UserDeadPixel.h"
+
+#include "nodes/bayer/deadpixel/SiteView.h"
 
 #include <cstdlib>
 
@@ -6,8 +8,6 @@ namespace Kova
 {
 namespace
 {
-
-constexpr std::uint16_t markedSample = 65535;
 
 /// The nearest sites of the same colour, by column and row.
 constexpr UserPixelMask::Site greenNeighbours[] = {{0, -2},  {0, 2}, {-2, 0}, {2, 0},
@@ -26,20 +26,30 @@ const ParameterTable<UserDeadPixel>& UserDeadPixel::parameters()
 {
     using Self = UserDeadPixel;
     static const ParameterTable<Self> table{
-        Parameter<Self>("deadPixelMapFilename", &Self::m_fileName, "").marks(&Self::m_maskIsStale),
-        Parameter<Self>("deadPixelMapXml", &Self::m_xml, "").marks(&Self::m_maskIsStale),
+        Parameter<Self>("deadPixelMapFilename", &Self::m_fileName, "").marks(&Self::m_fileChanged),
+        Parameter<Self>("deadPixelMapXml", &Self::m_xml, "").marks(&Self::m_xmlChanged),
         {"mode", "mode", &Self::m_mode, Choices{{{"Correct", 0}, {"Mark", 1}}}, "Correct"},
     };
     return table;
 }
 
+UserPixelMask UserDeadPixel::readMask() const
+{
+    if (!m_fileName.empty() && (m_prefersFile || m_xml.empty()))
+        return UserPixelMask::readFromFile(m_fileName);
+    return m_xml.empty() ? UserPixelMask() : UserPixelMask::readFromXml(m_xml);
+}
+
 void UserDeadPixel::prepare(Frame& /*frame*/, const ImageShape& /*input*/)
 {
+    if (m_fileChanged || m_xmlChanged) {
+        m_prefersFile = m_fileChanged;
+        m_fileChanged = m_xmlChanged = false;
+        m_maskIsStale = true;
+    }
     if (!m_maskIsStale)
         return;
-    const UserPixelMask mask = !m_fileName.empty() ? UserPixelMask::readFromFile(m_fileName)
-                               : !m_xml.empty()    ? UserPixelMask::readFromXml(m_xml)
-                                                   : UserPixelMask();
+    const UserPixelMask mask = readMask();
     m_sites.clear();
     m_listed.clear();
     for (const Site& site : mask.sites)

@@ -1,4 +1,4 @@
-#include "nodes/bayer/UserPixelMask.h"
+#include "nodes/bayer/deadpixel/UserPixelMask.h"
 
 #include "foundation/ErrorValue.h"
 #include "foundation/File.h"

@@ -1,0 +1,34 @@
+#include "ostra/Gpu.h"
+
+namespace ostra
+{
+
+GpuProperty& GpuProperty::operator=(const GpuProperty& other)
+{
+    if (!m_gpu)
+        m_gpu = other.m_gpu;
+    else if (other.m_gpu && other.m_gpu != m_gpu)
+        *m_gpu = *other.m_gpu;
+    return *this;
+}
+
+ContextManager& GpuProperty::contextManager() const
+{
+    return m_gpu ? m_gpu->contextManager() : Gpu().contextManager();
+}
+
+Gpu& Gpu::operator=(const Gpu& other)
+{
+    m_contextManager = other.m_contextManager;
+    m_flags = other.m_flags;
+    return *this;
+}
+
+ContextManager& Gpu::contextManager() const
+{
+    if (!m_contextManager)
+        throw Kova::ErrorValue("internal error: OpenGL context manager is null");
+    return *m_contextManager;
+}
+
+}

@@ -2,6 +2,7 @@
 
 #include "api/BuiltInPlugins.h"
 #include "api/PublicError.h"
+#include "api/chain/LayoutExport.h"
 #include "api/frame/CopyImageData.h"
 #include "api/frame/UnpackRawImage.h"
 #include "foundation/BasicLogger.h"
@@ -78,7 +79,8 @@ void KovaInternalImageHandler::applyRenderMode(int mode)
 {
     if (mode == m_renderMode)
         return;
-    if (mode == KovaRawDecoder::KOVARAW_RENDER_GPU)
+    const bool rendersOnGpu = mode == KovaRawDecoder::KOVARAW_RENDER_GPU;
+    if (rendersOnGpu && !(m_renderManager.hasProcessor() && (m_engine.cudaAvailable || m_engine.openClAvailable)))
         throw ErrorValue(ErrorCodes::GpuNotAvailable, "%s",
                          m_renderManager.hasProcessor()
                              ? "CUDA or OpenCL is required but not supported on this system. Only processing on CPU is "
@@ -89,16 +91,60 @@ void KovaInternalImageHandler::applyRenderMode(int mode)
     m_renderManager.setProcessorFlagB();
     discardGraph();
     m_renderMode = mode;
+    m_engine.rendersOnGpu = rendersOnGpu;
+}
+
+ErrorValue KovaInternalImageHandler::setGpuMode(GpuMode mode)
+{
+    m_engine.gpuMode = mode;
+    if (!hasGraph())
+        return {};
+    discardGraph();
+    return parameterize(m_graphSettings.settings());
+}
+
+void KovaInternalImageHandler::setUseCombinedNodes(bool use)
+{
+    m_useCombinedNodes = use;
+    discardGraph();
+}
+
+int KovaInternalImageHandler::exportGraphXml(int mode, void*& output) const noexcept
+{
+    constexpr int failure = 666;
+    constexpr int masterControlBit = 1 << 16;
+    if (!hasGraph())
+        return failure;
+    try {
+        std::string text;
+        if (mode == 0 || mode == 1)
+            text = exportDescription(m_graph.document, mode == 0);
+        else if ((mode & 0xFFFF) == 2)
+            text = exportLayout(*m_renderManager.getXmlData(), mode & masterControlBit ? &m_graphSettings : nullptr);
+        else
+            return 0;
+        void* const copy = strdup(text.c_str());
+        if (!copy)
+            return failure;
+        output = copy;
+        return 0;
+    } catch (...) {
+        return failure;
+    }
 }
 
 ErrorValue KovaInternalImageHandler::parameterize(const KovaRawDecoderSettings& settings)
 {
     const ErrorValue result = asPublicResult(ErrorCodes::Parameterization, [&] {
+        // The decoder has no way to take a host's context.
+        if (m_engine.rendersOnGpu)
+            throw ErrorValue(ErrorCodes::Parameterization, "Error parametrising image decoder, no GPU context set!");
         const ProcessingGraphSettings wanted(settings, m_engine);
         if (!hasGraph() || wanted.needsNewGraph(m_graphSettings)) {
-            m_graph = createProcessingGraph(wanted, [this](const std::string& type) {
+            const auto templates = [this](const std::string& type) {
                 return m_renderManager.pluginManager().writeNodeXmlTemplate(type);
-            });
+            };
+            m_graph = createProcessingGraph(wanted, templates, m_useCombinedNodes);
             m_renderManager.setXmlData(m_graph.document).throwIfError();
         }
         parameterizer(wanted).parameterize();
@@ -124,9 +170,15 @@ template <class T>
 ErrorValue KovaInternalImageHandler::decode(const RawFrame& frame, RgbImageDataTpl<T>& image)
 {
     loadSamples(frame);
+    setImageData(frame.width, frame.height);
     Tobrik::img<T> picture;
-    const Kova::ErrorValue result = Kova::asResult([&] { picture = run<T>(); });
-    require(result, ErrorCodes::Processing, "KovaInternalImageHandler::process Error processing image: %s");
+    try {
+        picture = run<T>();
+    } catch (const Kova::ErrorValue& error) {
+        require(error, ErrorCodes::Processing, "KovaInternalImageHandler::process Error processing image: %s");
+    } catch (...) {
+        throw ErrorValue(ErrorCodes::Processing, "KovaInternalImageHandler::process Error processing image.");
+    }
     return copyImageData(m_parallel, picture, image);
 }
 
@@ -142,13 +194,20 @@ void KovaInternalImageHandler::loadSamples(const RawFrame& frame)
                 ErrorCodes::Unpacking, engineError);
     else
         std::memcpy(m_mosaic.data(), frame.samples, m_mosaic.size() * sizeof m_mosaic[0]);
+}
 
-    const ElementIdHashedString input("ImageInput", "ImageInput");
-    Kova::NodeParameterStore& parameters = m_renderManager.parameterStore();
-    parameters.set(input, {"setWidth", frame.width});
-    parameters.set(input, {"setHeight", frame.height});
-    parameters.set(input, {"setColorPlanes", 1});
-    parameters.set(input, {"setInputImage", m_mosaic.data()});
+void KovaInternalImageHandler::setImageData(int width, int height)
+{
+    const Kova::ErrorValue result = Kova::asResult([&] {
+        const ElementIdHashedString input("ImageInput", "ImageInput");
+        Kova::NodeParameterStore& parameters = m_renderManager.parameterStore();
+        parameters.set(input, {"setWidth", width});
+        parameters.set(input, {"setHeight", height});
+        parameters.set(input, {"setColorPlanes", 1});
+        parameters.set(input, {"setInputImage", m_mosaic.data()});
+    });
+    if (result.isError())
+        throw ErrorValue(ErrorCodes::InputImage, "Error setting image data to processing engine.");
 }
 
 template <class T>

@@ -27,6 +27,15 @@ public:
     /// Makes the graph follow these settings.
     KovaRaw::ErrorValue parameterize(const KovaRaw::KovaRawDecoderSettings& settings);
 
+    /// Builds a graph that exists anew.
+    KovaRaw::ErrorValue setGpuMode(KovaRaw::GpuMode mode);
+    /// Whether the next graph has single nodes in the place of runs. No exported operation asks for it.
+    void setUseCombinedNodes(bool use);
+    /// What the next settings are completed with. No exported operation sets a pixel mask or makes a GPU available.
+    EngineSettings& engineSettings() { return m_engine; }
+    /// See KovaRawImageDecoderExtended::init.
+    int exportGraphXml(int mode, void*& output) const noexcept;
+
     bool hasGraph() const { return !m_graph.isEmpty(); }
     /// Makes the next settings build a new graph.
     void discardGraph() { m_graph.document.clear(); }
@@ -45,6 +54,7 @@ private:
     ProcessingGraphParameterizer parameterizer(const ProcessingGraphSettings& settings);
     Kova::ElementIdHashedString renderTarget() const;
     void loadSamples(const RawFrame& frame);
+    void setImageData(int width, int height);
     template <class T>
     Tobrik::img<T> run();
 
@@ -52,6 +62,7 @@ private:
     Kova::ParallelProcessor m_parallel;
     KovaRawExternalMemAllocator m_allocator;
     EngineSettings m_engine;
+    bool m_useCombinedNodes = false;
     int m_renderMode = noRenderMode;
     ProcessingGraphDescription m_graph;
     ProcessingGraphSettings m_graphSettings{KovaRaw::KovaRawDecoderSettings()};

@@ -19,10 +19,32 @@ struct KovaRawImageDecoder::Engine
     KovaRawPrivate::KovaInternalImageHandler handler;
     /// Of the last setup. Reads answer with it.
     ErrorValue setupError;
-    /// True in a copy of a decoder that was set up: the first read does the same with the settings of the copy.
-    bool awaitsSetup = false;
+    /// In a copy, until its graph is first needed: the settings that the source's graph runs with.
+    std::optional<KovaRawDecoderSettings> inherited;
 
-    bool wasSetUp() const { return handler.hasGraph() || setupError.isError() || awaitsSetup; }
+    /// Null without a graph.
+    const KovaRawDecoderSettings* settingsInForce() const
+    {
+        return handler.hasGraph() ? &handler.graphSettings().settings() : inherited ? &*inherited : nullptr;
+    }
+    bool wasSetUp() const { return settingsInForce() || setupError.isError(); }
+
+    ErrorValue apply(const KovaRawDecoderSettings& settings, RenderMode mode, int threads)
+    {
+        return asPublicResult(ErrorCodes::Setup, [&] {
+            handler.applyRenderMode(mode);
+            handler.setNumThreads(threads);
+            const ErrorValue result = handler.parameterize(settings);
+            inherited.reset();
+            return result;
+        });
+    }
+    void buildInheritedGraph(int threads)
+    {
+        if (inherited)
+            if (const ErrorValue result = apply(*inherited, KOVARAW_RENDER_CPU, threads); result.isError())
+                setupError = result;
+    }
 };
 
 namespace
@@ -52,7 +74,9 @@ KovaRawImageDecoder::KovaRawImageDecoder(const KovaRawImageDecoder& other)
     : KovaRawDecoder(other), m_engine(std::make_unique<Engine>())
 {
     m_engine->setupError = other.m_engine->setupError;
-    m_engine->awaitsSetup = other.m_engine->wasSetUp();
+    m_engine->handler.setGpuMode(other.m_engine->handler.engineSettings().gpuMode);
+    if (const KovaRawDecoderSettings* settings = other.m_engine->settingsInForce())
+        m_engine->inherited = *settings;
 }
 
 KovaRawImageDecoder& KovaRawImageDecoder::operator=(const KovaRawImageDecoder& other)
@@ -74,18 +98,14 @@ ErrorValue KovaRawImageDecoder::setup(const KovaRawDecoderSettings& settings)
                            getRenderMode() == handler.currentRenderMode();
     ErrorValue result = KovaRawDecoder::setup(settings);
     if (!isInForce && !result.isError())
-        result = asPublicResult(ErrorCodes::Setup, [&] {
-            handler.applyRenderMode(getRenderMode());
-            handler.setNumThreads(getNumCpus());
-            return handler.parameterize(m_settings);
-        });
+        result = m_engine->apply(m_settings, getRenderMode(), getNumCpus());
     m_engine->setupError = result;
-    m_engine->awaitsSetup = false;
     return result;
 }
 
 ErrorValue KovaRawImageDecoder::ensureSetup()
 {
+    m_engine->buildInheritedGraph(getNumCpus());
     if (m_engine->setupError.isError() || m_engine->handler.hasGraph())
         return m_engine->setupError;
     return setup(m_settings);
@@ -178,9 +198,9 @@ ErrorValue KovaRawImageDecoder::getFinalDimensions(int width, int height, int& o
 {
     // Some refusals have no code.
     return asPublicResult(0, [&] {
-        const KovaRawPrivate::KovaInternalImageHandler& handler = m_engine->handler;
-        const KovaRawPrivate::PictureSize size = KovaRawPrivate::finalDimensions(
-            handler.hasGraph() ? handler.graphSettings().settings() : m_settings, {width, height});
+        const KovaRawDecoderSettings* inForce = m_engine->settingsInForce();
+        const KovaRawPrivate::PictureSize size =
+            KovaRawPrivate::finalDimensions(inForce ? *inForce : m_settings, {width, height});
         outputWidth = size.width;
         outputHeight = size.height;
     });
@@ -211,11 +231,16 @@ ErrorValue KovaRawImageDecoder::read(RawImageMetadata&, int&, const void*, std::
     return notInThisBuild();
 }
 
-void KovaRawImageDecoderExtended::setGpuMode(GpuMode) {}
-
-int KovaRawImageDecoderExtended::init(int, void*&)
+void KovaRawImageDecoderExtended::setGpuMode(GpuMode mode)
 {
-    return 666;
+    if (const ErrorValue result = m_engine->handler.setGpuMode(mode); result.isError())
+        m_engine->setupError = result;
+}
+
+int KovaRawImageDecoderExtended::init(int mode, void*& output)
+{
+    m_engine->buildInheritedGraph(getNumCpus());
+    return m_engine->handler.exportGraphXml(mode, output);
 }
 
 }

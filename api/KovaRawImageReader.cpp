@@ -15,6 +15,25 @@ using KovaRawPrivate::asPublicResult;
 using KovaRawPrivate::notInThisBuild;
 using KovaRawPrivate::publicError;
 
+/// The memory of the last file, kept for the next one.
+class KovaRawImageReader::FileBuffer
+{
+public:
+    void* withSize(std::uint64_t size)
+    {
+        // Whole steps, so that files of nearly one size share the block.
+        constexpr std::uint64_t step = 1 << 20;
+        const std::uint64_t wanted = (size / step + 1) * step;
+        if (!m_block || m_block->size() != wanted)
+            if (Kova::asResult([&] { m_block.emplace(wanted, Kova::Memory::StandardMemAllocator()); }).isError())
+                throw publicError(ErrorCodes::BufferSize, "Error allocating %d bytes of memory", size);
+        return m_block->data();
+    }
+
+private:
+    std::optional<Kova::Memory::MemDescriptor> m_block;
+};
+
 namespace
 {
 
@@ -44,21 +63,15 @@ public:
             throw publicError(error.getErrorCode() ? error.getErrorCode() : ErrorCodes::FileAccess, errorFormat, m_path,
                               error.getMsg());
     }
-    void readAll()
+    void readAll(void* bytes)
     {
-        // The pool keeps the block for the next frame. Whole steps, so that files of nearly one size share it.
-        constexpr std::uint64_t step = 1 << 20;
-        const auto allocate = [&] { m_bytes.emplace((m_size / step + 1) * step, Kova::Memory::ManagedMemAllocator()); };
-        if (Kova::asResult(allocate).isError())
-            throw publicError(ErrorCodes::BufferSize, "Error allocating %d bytes of memory", m_size);
         std::rewind(m_file.get());
-        const std::size_t itemsRead = std::fread(m_bytes->data(), m_size, 1, m_file.get());
+        const std::size_t itemsRead = std::fread(bytes, m_size, 1, m_file.get());
         if (itemsRead != 1)
             throw publicError(ErrorCodes::FileAccess, "Error reading image data in file %s (read result = %d)", m_path,
                               itemsRead);
     }
 
-    const void* bytes() const { return m_bytes->data(); }
     std::uint64_t size() const { return m_size; }
 
 private:
@@ -70,14 +83,22 @@ private:
     std::string m_path;
     std::uint64_t m_size = 0;
     std::unique_ptr<std::FILE, Closer> m_file;
-    std::optional<Kova::Memory::MemDescriptor> m_bytes;
 };
 
 }
 
-KovaRawImageReader::KovaRawImageReader() = default;
-KovaRawImageReader::KovaRawImageReader(const KovaRawImageReader&) = default;
-KovaRawImageReader& KovaRawImageReader::operator=(const KovaRawImageReader&) = default;
+KovaRawImageReader::KovaRawImageReader() : m_buffer(std::make_unique<FileBuffer>()) {}
+
+KovaRawImageReader::KovaRawImageReader(const KovaRawImageReader& other)
+    : KovaRawImageDecoder(other), m_buffer(std::make_unique<FileBuffer>())
+{}
+
+KovaRawImageReader& KovaRawImageReader::operator=(const KovaRawImageReader& other)
+{
+    KovaRawImageDecoder::operator=(other);
+    return *this;
+}
+
 KovaRawImageReader::~KovaRawImageReader() = default;
 
 template <class T>
@@ -87,10 +108,11 @@ ErrorValue KovaRawImageReader::readImage(RgbImageDataTpl<T>& image, const char* 
         FrameFile file(path);
         file.determineSize();
         file.open();
-        file.readAll();
+        void* const bytes = m_buffer->withSize(file.size());
+        file.readAll(bytes);
         if (const ErrorValue error = ensureSetup(); error.isError())
             return error;
-        return read(image, file.bytes(), file.size());
+        return read(image, bytes, file.size());
     });
 }
 
@@ -103,8 +125,9 @@ ErrorValue KovaRawImageReader::readImageWithMetadata(RawImageMetadata& metadata,
         file.open();
         file.determineSize();
         file.readMetadata(metadata, "Reading both image and Metadata: Error reading meta data from file %s: (%s)");
-        file.readAll();
-        return read(metadata, image, file.bytes(), file.size());
+        void* const bytes = m_buffer->withSize(file.size());
+        file.readAll(bytes);
+        return read(metadata, image, bytes, file.size());
     });
 }
 

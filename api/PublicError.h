@@ -28,6 +28,18 @@ inline KovaRaw::ErrorValue toPublic(const Kova::ErrorValue& error, int defaultCo
     return KovaRaw::ErrorValue(error.code() ? error.code() : defaultCode, "%s", error.message().c_str());
 }
 
+/// Runs the work; an exception of the standard library leaves as an internal error of the public kind. The format takes
+/// its text.
+template <class Work>
+decltype(auto) withInternalError(const char* format, Work&& work)
+{
+    try {
+        return std::forward<Work>(work)();
+    } catch (const std::exception& exception) {
+        throw publicError(KovaRaw::ErrorCodes::Internal, format, exception.what());
+    }
+}
+
 /// Runs one operation of the public interface and turns whatever it throws into its result. The work returns nothing
 /// or a KovaRaw::ErrorValue, which passes unchanged.
 template <class Work>

@@ -16,26 +16,39 @@ void addInputChain(IpGuiLayout& graph, const ProcessingGraphSettings& settings)
     graph.addNode("ImageInput");
     if (!settings.deadPixelMapXml().empty())
         graph.addNode("UserDeadPixel");
+    if (settings.getProcessingVersion() == 1.0 && settings.isZarn() && settings.rendersOnGpu())
+        graph.addNode("Gain");
     if (settings.proxyKind() == ProxyKind::BayerNode)
         graph.addNode("BayerProxy");
     if (settings.getOpenGateBorder() > 0)
         graph.addNode("OpenGateBorderCorrection", "Crop");
-    if (settings.settings().getCameraType() == KOVARAW_CAMERA_ORVEL)
+    if (settings.isOrvel())
         graph.addNode("QLut12to16");
     if (settings.useXtc())
         graph.addNode("BayerXTC");
     // A half-size proxy is balanced while it is debayered.
-    if (settings.proxyKind() != ProxyKind::HalfSize)
+    if (settings.proxyKind() != ProxyKind::HalfSize || settings.debayersWithOpenCl())
         graph.addNode("BayerColorBalance");
 }
 
 void addDebayerChain(IpGuiLayout& graph, const ProcessingGraphSettings& settings)
 {
-    if (settings.debayers12Bit())
+    const DebayerMode mode = settings.debayerMode();
+    const bool isFullSize = settings.proxyKind() != ProxyKind::HalfSize;
+    if (isFullSize && (mode < DebayerMode::Zarn || mode > DebayerMode::Linear))
+        throw publicError(ErrorCodes::IllegalSetting, "Invalid debayer mode %d", mode);
+    const char* const type = settings.debayersWithOpenCl() ? "DebayerOpenCl" : "debayering";
+    if (settings.debayers12Bit()) {
         graph.addNode("DebayerQenQLutIn", "QLut16to12");
-    graph.addNode("debayering");
-    if (settings.debayers12Bit())
+        graph.addNode(type);
         graph.addNode("DebayerQenQLutOut", "QLut12to16");
+    } else if (isFullSize && mode == DebayerMode::Pqx && settings.rendersOnGpu()) {
+        graph.addNode("DeBayerLutIn", "DebayerLuts");
+        graph.addNode(type);
+        graph.addNode("DeBayerLutOut", "DebayerLuts");
+    } else {
+        graph.addNode(type);
+    }
 }
 
 /// The matrix has nothing to do where the camera's colours stay and no border is to be cut.
@@ -150,8 +163,11 @@ std::string ProcessingGraphDescription::typeOf(const std::string& id) const
 
 IpGuiLayout layOutGraph(const ProcessingGraphSettings& settings)
 {
+    if (settings.rendersOnGpu() && !settings.useCuda() && !settings.useOpenCl())
+        throw publicError(ErrorCodes::UnsupportedCombination,
+                          "CUDA or OpenCL is required. Only processing on CPU is possible.");
     IpGuiLayout graph;
-    if (settings.debayerMode() == DebayerMode::None) {
+    if (settings.isMonochrome()) {
         addMonochromeChain(graph, settings);
         return graph;
     }
@@ -172,10 +188,12 @@ IpGuiLayout layOutGraph(const ProcessingGraphSettings& settings)
 ProcessingGraphDescription createProcessingGraph(const ProcessingGraphSettings& settings,
                                                  const IpGuiLayout::TemplateSource& templates, bool combineNodes)
 {
-    IpGuiLayout graph = layOutGraph(settings);
-    if (combineNodes)
-        graph.combineNodes(settings);
-    return {graph.toXml(templates), graph.idToType(), graph.lastNodeId()};
+    return withInternalError("failed to create processing XML: %s", [&] {
+        IpGuiLayout graph = layOutGraph(settings);
+        if (combineNodes)
+            graph.combineNodes(settings);
+        return ProcessingGraphDescription{graph.toXml(templates), graph.idToType(), graph.lastNodeId()};
+    });
 }
 
 }

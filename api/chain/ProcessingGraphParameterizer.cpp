@@ -49,20 +49,20 @@ NodeParameters colorBalance(const Gains& gains)
     return gainParameters("setColorBalanceRed", "setColorBalanceGreen", "setColorBalanceBlue", gains);
 }
 
-bool isOrvel(const ProcessingGraphSettings& settings)
+void requireOrvel(const ProcessingGraphSettings& settings)
 {
-    return settings.settings().getCameraType() == KOVARAW_CAMERA_ORVEL;
-}
-
-const ColorDataSet& colorData(const ProcessingGraphSettings& settings)
-{
-    const KovaRawDecoderSettings& s = settings.settings();
-    const ColorDataSet* data =
-        ColorDataSet::select(s.getCameraType(), settings.getProcessingVersion(), s.getNDFilter());
-    if (!data)
+    if (!settings.isOrvel())
         throw publicError(ErrorCodes::Internal, "Error parameterising internal image handler: camera does not support "
                                                 "this processing version");
-    return *data;
+}
+
+/// Not the choice of the settings class, to which the ND filter matters only from version 4.0 on.
+const ColorDataSet& colorData(const ProcessingGraphSettings& settings)
+{
+    if (settings.getProcessingVersion() == 1.0)
+        return settings.isZarn() ? ColorDataSet::zarn() : ColorDataSet::processing1();
+    requireOrvel(settings);
+    return settings.settings().getNDFilter() == 1 ? ColorDataSet::ndFilter() : ColorDataSet::standard();
 }
 
 /// What is left to be done of the white balance after the camera's part.
@@ -107,28 +107,35 @@ MatrixElements cameraMatrix(const ProcessingGraphSettings& settings)
     return isFinal ? Kova::toP3(matrix) : matrix;
 }
 
-const char* debayerMethod(const ProcessingGraphSettings& settings)
+/// As the node types "debayering" and "DebayerOpenCl" call it.
+struct DebayerMethod
 {
+    std::string name;
+    std::string openClName;
+};
+
+DebayerMethod debayerMethod(const ProcessingGraphSettings& settings)
+{
+    static const DebayerMethod ofMode[] = {
+        {"Zarn1", "Zarn1"}, {"PQX-KOVA-mix-1B", "PQX-1"}, {"QEN-HW-SM", "QEN-HW"},
+        {"QEN-3", "QEN-3"}, {"Linear-SM", "linear"},
+    };
     if (settings.proxyKind() == ProxyKind::HalfSize)
-        return "Bilinear";
-    if (settings.useNearestRel())
-        return "NearestRel";
-    switch (settings.debayerMode()) {
-    case DebayerMode::Zarn:
-        return "Zarn1";
-    case DebayerMode::Pqx:
-        return "PQX-KOVA-mix-1B";
-    case DebayerMode::QenHw:
-        return "QEN-HW-SM";
-    case DebayerMode::Qen3:
-        return "QEN-3";
-    case DebayerMode::Linear:
-        return "Linear-SM";
-    default:
+        return {"Bilinear", "proxy"};
+    const auto mode = static_cast<std::size_t>(settings.debayerMode());
+    if (mode >= std::size(ofMode))
         throw Kova::ErrorValue(ErrorCodes::Internal,
                                "internal error creating processing setup: unknown debayer mode %d",
                                settings.debayerMode());
-    }
+    return {settings.useNearestRel() ? "NearestRel" : ofMode[mode].name, ofMode[mode].openClName};
+}
+
+/// Whether the balanced mosaic goes on in three planes.
+std::string balancedChannels(const ProcessingGraphSettings& settings)
+{
+    const bool takesOnePlane =
+        !settings.rendersOnGpu() || (settings.useCuda() && settings.debayerMode() != DebayerMode::Pqx);
+    return takesOnePlane && !settings.isMonochrome() ? "AsInput" : "Color";
 }
 
 /// The exposure index for which the logarithmic curve is made.
@@ -140,7 +147,7 @@ double logarithmicIso(const ProcessingGraphSettings& settings)
 
 std::string curvePreset(const ProcessingGraphSettings& settings)
 {
-    return isOrvel(settings) ? "Orvel" : "Zarn2";
+    return settings.isOrvel() ? "Orvel" : "Zarn2";
 }
 
 std::string gammaColorSpace(const ProcessingGraphSettings& settings)
@@ -167,20 +174,27 @@ void ProcessingGraphParameterizer::send(const std::string& nodeId, const NodePar
 
 void ProcessingGraphParameterizer::parameterize() const
 {
-    send("*", {{"rendermode", std::string("cpu")},
-               {"setThreadingModel", std::string(m_settings.getThreadingModelName())},
-               {"setThreadingGroupId", std::string("default")}});
-    setThreads(m_settings.getMaxCpuThreads());
-    parameterizeBayerNodes();
-    if (m_settings.debayerMode() != DebayerMode::None)
-        parameterizeDebayering();
-    parameterizeCameraColors();
-    parameterizeScaling();
-    parameterizeOutputColors();
-    parameterizeLook();
+    withInternalError("failed to update node parameters: %s", [&] {
+        send("*", {{"rendermode", std::string(m_settings.rendersOnGpu() ? "gpu" : "cpu")},
+                   {"setThreadingModel", std::string(m_settings.getThreadingModelName())},
+                   {"setThreadingGroupId", std::string("default")}});
+        parameterizeThreads(m_settings.getMaxCpuThreads());
+        parameterizeBayerNodes();
+        if (!m_settings.isMonochrome())
+            parameterizeDebayering();
+        parameterizeCameraColors();
+        parameterizeScaling();
+        parameterizeOutputColors();
+        parameterizeLook();
+    });
 }
 
 void ProcessingGraphParameterizer::setThreads(int count) const
+{
+    withInternalError("failed to update number of CPUs: %s", [&] { parameterizeThreads(count); });
+}
+
+void ProcessingGraphParameterizer::parameterizeThreads(int count) const
 {
     send("*", {{"maxCpuThreads", count}});
     send("DownScale", {{"setThreadingStrategy", std::string(count == 1 || count == 3 ? "planes" : "stripes")}});
@@ -189,18 +203,24 @@ void ProcessingGraphParameterizer::setThreads(int count) const
 void ProcessingGraphParameterizer::parameterizeBayerNodes() const
 {
     const KovaRawDecoderSettings& s = m_settings.settings();
-    const Gains gains = whiteBalance(m_settings);
+    const bool isHalfSize = m_settings.proxyKind() == ProxyKind::HalfSize;
+    const Gains gains = isHalfSize ? Gains{1, 1, 1} : whiteBalance(m_settings);
     const int overscan = m_settings.getOpenGateBorder() + m_settings.getUnderscan();
-    const int bitDepth = isOrvel(m_settings) ? 16 : 12;
-    const int offset = isOrvel(m_settings) ? blackLevel : zarnBlackLevel;
+    // On the GPU a gain of four stops has taken the 12 bits of the older cameras to 16.
+    const bool isAmplified =
+        m_settings.isZarn() && m_settings.getProcessingVersion() <= 3.0 && m_settings.rendersOnGpu();
+    const int bitDepth = m_settings.isOrvel() || isAmplified ? 16 : 12;
+    const int offset = isHalfSize ? 0 : m_settings.isOrvel() ? blackLevel : zarnBlackLevel;
 
     send("UserDeadPixel", {{"deadPixelMapXml", m_settings.deadPixelMapXml()}});
     send("BayerProxy", {{"Factor", s.getProxyFactor()}});
-    send("OpenGateBorderCorrection", openGateCropParameters());
+    if (has("OpenGateBorderCorrection"))
+        send("OpenGateBorderCorrection", openGateCropParameters(m_settings));
+    send("Gain", {{"gain", 4.0}});
     send("PrepDebayer",
          join({colorBalance(gains), {{"overscan", overscan}, {"bitDepth", bitDepth}, {"dataOffset", offset}}}));
     send("BayerColorBalance",
-         join({{{"outputColorChannels", std::string(s.isMonochromeSensor() ? "Color" : "AsInput")}},
+         join({{{"outputColorChannels", balancedChannels(m_settings)}},
                gainParameters("red", "green", "blue", gains),
                {{"overscan", overscan}, {"bitDepth", bitDepth}, {"setImageDataOffsetValue", offset}}}));
 }
@@ -209,13 +229,18 @@ void ProcessingGraphParameterizer::parameterizeDebayering() const
 {
     // The mosaic of a half-size proxy comes without white balance.
     const bool isBalancedHere = m_settings.proxyKind() == ProxyKind::HalfSize;
-    const bool hasHighThreshold = isOrvel(m_settings) != (m_settings.getProcessingVersion() == 1.0);
-    send("debayering", join({{{"ImageBitDepth", isOrvel(m_settings) && !m_settings.debayers12Bit() ? 16 : 12},
+    const bool hasHighThreshold = m_settings.isOrvel() != (m_settings.getProcessingVersion() == 1.0);
+    const NodeParameters gains = colorBalance(isBalancedHere ? whiteBalance(m_settings) : Gains{1, 1, 1});
+    const DebayerMethod method = debayerMethod(m_settings);
+    send("debayering", join({{{"ImageBitDepth", m_settings.isOrvel() && !m_settings.debayers12Bit() ? 16 : 12},
                               {"threshold", hasHighThreshold ? 2048 : 128}},
-                             colorBalance(isBalancedHere ? whiteBalance(m_settings) : Gains{1, 1, 1}),
-                             {{"DebayerMethod", std::string(debayerMethod(m_settings))},
+                             gains,
+                             {{"DebayerMethod", method.name},
                               {"setImageDataOffsetValue", blackLevel},
                               {"SaturationCorrection", false}}}));
+    send("DebayerOpenCl", join({{{"method", method.openClName}}, gains, {{"setImageDataOffsetValue", blackLevel}}}));
+    send("DeBayerLutIn", {{"setThreadingModel", std::string("default")}});
+    send("DeBayerLutOut", {{"setThreadingModel", std::string("default")}, {"lutDirection", std::string("PQX-Out")}});
 }
 
 void ProcessingGraphParameterizer::parameterizeCameraColors() const
@@ -245,7 +270,8 @@ void ProcessingGraphParameterizer::parameterizeScaling() const
 {
     send("DownScale", downscaleParameters(m_settings));
     send("DownScaleProxy", proxyParameters(m_settings));
-    send("Crop", monochromeCropParameters(m_settings));
+    if (has("Crop"))
+        send("Crop", monochromeCropParameters(m_settings));
 }
 
 void ProcessingGraphParameterizer::parameterizeOutputColors() const
@@ -265,7 +291,8 @@ void ProcessingGraphParameterizer::parameterizeOutputColors() const
                                 {"colorSpace", gammaColorSpace(m_settings)},
                                 {"dataOffset", blackLevel}},
                                matrix}));
-    if (!m_graph.typeOf("ACES").empty()) {
+    if (has("ACES")) {
+        requireOrvel(m_settings);
         const ColorDataSet& data = s.getNDFilter() == 1 ? ColorDataSet::acesNdFilter() : ColorDataSet::aces();
         const bool isAces = s.getColorSpace() == KOVARAW_CS_SCENE_LINEAR_ACES;
         send("ACES", join({matrixParameters(isAces ? cameraMatrix(data, s.getCorrelatedColorTemperature()) : identity),

@@ -26,8 +26,10 @@ public:
     void setThreads(int count) const;
 
 private:
+    bool has(const std::string& nodeId) const { return !m_graph.typeOf(nodeId).empty(); }
     void send(const std::string& nodeId, const NodeParameters& parameters) const;
 
+    void parameterizeThreads(int count) const;
     void parameterizeBayerNodes() const;
     void parameterizeDebayering() const;
     void parameterizeCameraColors() const;

@@ -3,6 +3,7 @@
 #include "api/PublicError.h"
 #include "api/settings/DownscaleModes.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <tuple>
 
@@ -56,7 +57,7 @@ ProcessingGraphSettings::ProcessingGraphSettings(const KovaRawDecoderSettings& s
                                                 "used but is incorrectly set!");
 
     m_useXtc = getProcessingVersion() >= 3.0 && isQen() && !isXtcDisabled();
-    m_useNearestRel = std::getenv("KOVARAW_DEBAYER_NEAREST_REL") != nullptr;
+    m_useNearestRel = !rendersOnGpu() && std::getenv("KOVARAW_DEBAYER_NEAREST_REL") != nullptr;
 }
 
 const std::vector<std::string>& threadingModelNames()
@@ -74,12 +75,14 @@ const char* ProcessingGraphSettings::getThreadingModelName() const
     return threadingModelNames()[model].c_str();
 }
 
+bool ProcessingGraphSettings::isZarn() const
+{
+    return m_settings.getCameraType() == KOVARAW_CAMERA_ZARN1 || m_settings.getCameraType() == KOVARAW_CAMERA_ZARN2;
+}
+
 int ProcessingGraphSettings::getOpenGateBorder() const
 {
-    return m_debayerMode != DebayerMode::None && m_proxyKind != ProxyKind::HalfSize &&
-                   isOpenGate(m_settings.getDownscaleMode())
-               ? 2
-               : 0;
+    return !isMonochrome() && m_proxyKind != ProxyKind::HalfSize && isOpenGate(m_settings.getDownscaleMode()) ? 2 : 0;
 }
 
 int ProcessingGraphSettings::getUnderscan() const
@@ -87,7 +90,10 @@ int ProcessingGraphSettings::getUnderscan() const
     // The other open gate modes cut more than that from the picture anyway.
     const DownscaleMode mode = m_settings.getDownscaleMode();
     const bool needsBorder = mode == NATIVE_3414PX || !isOpenGate(mode);
-    return needsBorder && isQen() && m_proxyKind != ProxyKind::HalfSize ? 4 : 0;
+    if (!needsBorder || isMonochrome() || m_proxyKind == ProxyKind::HalfSize)
+        return 0;
+    const int gpuBorder = m_engine.cudaAvailable ? 8 : m_engine.openClAvailable ? 4 : 0;
+    return std::max(rendersOnGpu() ? gpuBorder : 0, isQen() ? 4 : 0);
 }
 
 bool ProcessingGraphSettings::needsNewGraph(const ProcessingGraphSettings& other) const
@@ -97,7 +103,8 @@ bool ProcessingGraphSettings::needsNewGraph(const ProcessingGraphSettings& other
         return std::tuple(s.isMonochromeSensor(), s.getProcessingSettingsVersion(), s.getCameraType(),
                           graph.m_proxyKind, graph.m_debayerMode, s.getColorSpace(), s.getDownscaleMode(),
                           s.getAnamorphFactor(), s.getLookMode(), s.isLookApplied(), graph.m_useXtc,
-                          graph.m_useNearestRel, graph.m_engine.deadPixelMapXml);
+                          graph.m_useNearestRel, graph.rendersOnGpu(), graph.getGpuMode(),
+                          graph.m_engine.deadPixelMapXml);
     };
     return structure(*this) != structure(other);
 }

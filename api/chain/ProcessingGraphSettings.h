@@ -1,6 +1,6 @@
 #pragma once
 
-#include "KovaRaw/KovaRawDecoderSettings.h"
+#include "KovaRaw/KovaRawImageDecoder.h"
 
 #include <string>
 #include <vector>
@@ -15,7 +15,7 @@ enum class ProxyKind
     HalfSize   ///< debayering gives half the size
 };
 
-/// KovaRaw::DeBayeringMode with the two cases that a host doesn't choose.
+/// KovaRaw::DeBayeringMode with the two cases that a host doesn't choose. Hosts can store any other number too.
 enum class DebayerMode
 {
     Zarn,
@@ -23,7 +23,7 @@ enum class DebayerMode
     QenHw,
     Qen3,
     Linear, ///< for proxies of full size
-    None    ///< monochrome footage
+    None    ///< of monochrome footage; on colour footage it is as invalid as any higher number
 };
 
 struct EngineSettings
@@ -31,6 +31,10 @@ struct EngineSettings
     int threadingModel = 0;
     int maxCpuThreads = 0;
     std::string deadPixelMapXml; ///< a user's pixel mask; empty: none
+    bool rendersOnGpu = false;
+    bool cudaAvailable = false;
+    bool openClAvailable = false;
+    KovaRaw::GpuMode gpuMode = KovaRaw::KOVARAW_GPU_CUDA; ///< chooses where both are available
 };
 
 /// The settings of a host with everything else that decides how the decode graph looks.
@@ -44,7 +48,22 @@ public:
     int getMaxCpuThreads() const { return m_engine.maxCpuThreads; }
     const char* getThreadingModelName() const;
 
+    bool rendersOnGpu() const { return m_engine.rendersOnGpu; }
+    KovaRaw::GpuMode getGpuMode() const { return m_engine.gpuMode; }
+    bool useCuda() const
+    {
+        return m_engine.cudaAvailable && (!m_engine.openClAvailable || getGpuMode() == KovaRaw::KOVARAW_GPU_CUDA);
+    }
+    bool useOpenCl() const
+    {
+        return m_engine.openClAvailable && (!m_engine.cudaAvailable || getGpuMode() == KovaRaw::KOVARAW_GPU_OPENCL);
+    }
+    bool debayersWithOpenCl() const { return rendersOnGpu() && !useCuda(); }
+
     double getProcessingVersion() const { return m_settings.getProcessingSettingsVersion(); }
+    bool isMonochrome() const { return m_settings.isMonochromeSensor(); }
+    bool isOrvel() const { return m_settings.getCameraType() == KovaRaw::KOVARAW_CAMERA_ORVEL; }
+    bool isZarn() const;
     ProxyKind proxyKind() const { return m_proxyKind; }
     DebayerMode debayerMode() const { return m_debayerMode; }
     bool isQen() const { return m_debayerMode == DebayerMode::QenHw || m_debayerMode == DebayerMode::Qen3; }

@@ -1,5 +1,7 @@
 #include "api/chain/ScalingParameters.h"
 
+#include "api/PublicError.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
@@ -43,10 +45,15 @@ bool isDesqueezed(const ProcessingGraphSettings& settings)
     return factor == 2.0 || (factor == 1.3 && rulesFor(settings).squeeze != Squeeze::Keeps1_3);
 }
 
+/// A value that is no integer as a whole counts as 0.
 std::optional<int> environmentNumber(const char* name)
 {
     const char* value = std::getenv(name);
-    return value ? std::optional<int>(Kova::leadingInteger(value)) : std::nullopt;
+    if (!value)
+        return std::nullopt;
+    std::string_view text = value;
+    const std::optional<int> number = Kova::takeNumber<int>(text);
+    return number && text.empty() ? *number : 0;
 }
 
 /// The resampler's scale of sharpness for the one of the settings.
@@ -86,6 +93,11 @@ int filterSize(const ProcessingGraphSettings& settings, bool isSharpDebayering, 
     if (wanted == 7 || wanted == 9)
         return *wanted;
     return isSharpDebayering ? 9 : 7;
+}
+
+NodeParameters cropParameters(int width, int height, int x, int y)
+{
+    return {{"setCropDX", width}, {"setCropDY", height}, {"setCropX", x}, {"setCropY", y}};
 }
 
 }
@@ -154,19 +166,36 @@ NodeParameters proxyParameters(const ProcessingGraphSettings& settings)
     return parameters;
 }
 
-NodeParameters openGateCropParameters()
+NodeParameters openGateCropParameters(const ProcessingGraphSettings& settings)
 {
-    return {{"setCropDX", 3420}, {"setCropDY", 2198}, {"setCropX", 2}, {"setCropY", 2}};
+    const int border = settings.getOpenGateBorder();
+    if (border == 0)
+        throw ErrorValue(
+            ErrorCodes::Internal,
+            "Error parameterising internal image handler: unknown error parameterising open gate border correction");
+    return cropParameters(3424 - 2 * border, 2202 - 2 * border, border, border);
 }
 
 NodeParameters monochromeCropParameters(const ProcessingGraphSettings& settings)
 {
-    const Cut& cut = scalingFor(settings).cut;
-    const int height = settings.settings().isFourByThree() ? 2160 : 1620;
-    return {{"setCropDX", 2880 - cut.horizontal},
-            {"setCropDY", height - cut.vertical},
-            {"setCropX", cut.left},
-            {"setCropY", cut.top}};
+    switch (settings.settings().getDownscaleMode()) {
+    case NATIVE_2868PX:
+    case TWO_K_FROM_2868PX:
+        return cropParameters(2868, settings.settings().isFourByThree() ? 2152 : 1614, 6, 4);
+    case FOUR_K_DCI_1_78_FROM_3414PX:
+    case FOUR_K_1_78_FROM_3414PX:
+        return cropParameters(3414, 1920, 5, 140);
+    case FOUR_K_DCI_1_85_FROM_3414PX:
+    case FOUR_K_1_85_FROM_3414PX:
+    case QUAD_HD_1_85_FROM_3414PX:
+        return cropParameters(3414, 1845, 5, 177);
+    case FOUR_K_2_39_FROM_3414PX:
+    case QUAD_HD_2_39_FROM_3414PX:
+        return cropParameters(3414, 1430, 5, 385);
+    default:
+        throw ErrorValue(ErrorCodes::Internal,
+                         "Error parameterising internal image handler: unknown error parameterising crop");
+    }
 }
 
 }

@@ -82,17 +82,8 @@ RgbImageDataTpl<T>::RgbImageDataTpl() : m_width(0), m_height(0), m_layout(Channe
 template <class T>
 RgbImageDataTpl<T>::RgbImageDataTpl(const RgbImageDataTpl& source) : RgbImageDataTpl()
 {
-    *this = source;
-}
-
-template <class T>
-RgbImageDataTpl<T>& RgbImageDataTpl<T>::operator=(const RgbImageDataTpl& source)
-{
-    if (this == &source)
-        return *this;
-    reset();
     if (source.m_layout == ChannelRecords)
-        return *this;
+        return;
     const LayoutTraits& layout = layoutTraits[source.m_layout];
     const std::int64_t usedSize = rowSize<T>(layout, source.m_width);
     const int lineStride = source.m_channels[0].lineStride;
@@ -105,6 +96,21 @@ RgbImageDataTpl<T>& RgbImageDataTpl<T>::operator=(const RgbImageDataTpl& source)
         for (int row = 0; row < m_height; ++row)
             std::memcpy(&to.pix(row, 0), &from.pix(row, 0), static_cast<std::size_t>(usedSize));
     }
+}
+
+template <class T>
+RgbImageDataTpl<T>& RgbImageDataTpl<T>::operator=(const RgbImageDataTpl& source)
+{
+    if (this == &source)
+        return *this;
+    // The source may be a view of this container's memory.
+    RgbImageDataTpl copy(source);
+    std::swap(m_width, copy.m_width);
+    std::swap(m_height, copy.m_height);
+    std::swap(m_channels, copy.m_channels);
+    std::swap(m_layout, copy.m_layout);
+    std::swap(m_blocks, copy.m_blocks);
+    std::swap(m_isOwner, copy.m_isOwner);
     return *this;
 }
 

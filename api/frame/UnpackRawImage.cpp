@@ -1,5 +1,6 @@
 #include "api/frame/UnpackRawImage.h"
 
+#include "KovaRaw/ErrorValue.h"
 #include "foundation/PackedSamples.h"
 
 #include <algorithm>
@@ -10,6 +11,9 @@ namespace KovaRawPrivate
 Kova::ErrorValue unpackRawImage(const Kova::ParallelProcessor& parallel, const void* packed, std::uint16_t* samples,
                                 int width, int height)
 {
+    if (parallel.numThreads() == 0)
+        return Kova::ErrorValue(KovaRaw::ErrorCodes::Internal,
+                                "Error initialising internal unpacker: no. of threads is 0!");
     return Kova::asResult([&] {
         const std::size_t groups = std::size_t(width) * std::size_t(height) / Kova::samplesPerGroup;
         const auto parts = static_cast<std::size_t>(parallel.parts());

@@ -279,11 +279,16 @@ ErrorValue ColorDataHolder::applyTintToGainFactors(double& red, double& green, d
         return ErrorValue("applyTintToGainFactors: No data set");
     if (slope < 0 || tint == 0)
         return {};
-    const bool greenStaysOne = m_dataSet->tintMode == TintMode::GreenStaysOne;
+    const TintMode mode = m_dataSet->tintMode;
+    const bool greenStaysOne = mode != TintMode::SmallestGainIsOne;
     if (greenStaysOne && !(std::abs(green - 1.0) <= 1e-5))
         return ErrorValue("applyTintToGainFactors: Tint is not implemented for slope == %f, tint == %f, g == %f, "
                           "as g != 1.0.",
                           slope, tint, green);
+    if (mode == TintMode::Unsupported)
+        return ErrorValue("applyTintToGainFactors: Color data does not support tint");
+    if (mode != TintMode::GreenStaysOne && mode != TintMode::SmallestGainIsOne)
+        return ErrorValue("applyTintToGainFactors: Internal error: invalid tint mode %d", mode);
 
     const WhitePoint white(red, green, blue);
     const double distance = tint * tintStep / std::sqrt(slope * slope + 1);

@@ -38,6 +38,7 @@ private:
 
 enum class TintMode
 {
+    Unsupported,
     GreenStaysOne,
     SmallestGainIsOne
 };

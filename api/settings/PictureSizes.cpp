@@ -48,7 +48,7 @@ PictureSize decodedSize(const ProcessingGraphSettings& settings, PictureSize rec
     PictureSize size = recorded;
     for (const IpGuiLayout::GraphNode& node : graph.nodes()) {
         if (node.id == "OpenGateBorderCorrection") {
-            size = sizeAfter(Kova::Crop(), openGateCropParameters(), size);
+            size = sizeAfter(Kova::Crop(), openGateCropParameters(settings), size);
         } else if (node.type == "BayerColorBalance") {
             size.width += 2 * settings.getOpenGateBorder();
             size.height += 2 * settings.getOpenGateBorder();
@@ -108,6 +108,8 @@ PictureSize finalDimensions(const KovaRawDecoderSettings& settings, PictureSize 
 
     KovaRawDecoderSettings possible = settings;
     possible.setProxyMode(settings.getProxyMode() && rules->halfSizeProxy);
+    // All debayering modes make the same size.
+    possible.setDeBayeringMode(KOVARAW_DEBAYER_QEN_1_HW);
     return decodedSize(ProcessingGraphSettings(possible), recorded);
 }
 

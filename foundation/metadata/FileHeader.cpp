@@ -93,4 +93,9 @@ double snapToStandardFrameRate(double framesPerSecond)
     });
 }
 
+bool isStandardFrameRate(double framesPerSecond)
+{
+    return std::abs(snapToStandardFrameRate(framesPerSecond) - framesPerSecond) < 1e-6;
+}
+
 }

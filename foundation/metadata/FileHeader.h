@@ -32,5 +32,6 @@ std::uint32_t bcdTimecodeToFrames(std::uint32_t timecode, std::uint32_t framesPe
 
 /// The nearest of the frame rates that cameras and players know.
 double snapToStandardFrameRate(double framesPerSecond);
+bool isStandardFrameRate(double framesPerSecond);
 
 }

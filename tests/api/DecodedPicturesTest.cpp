@@ -95,7 +95,10 @@ std::vector<KovaRawDecoderSettings> settingsOf(double version)
             settings.setDownscaleMode(SD_FROM_2880PX);
             change(settings);
             std::array<double, 3> balance{};
-            settings.calcWhiteBalanceGainFactors(balance[0], balance[1], balance[2], 5600, 0);
+            // A decode of version 3.0 heeds the ND filter, as the settings do only from 4.0 on.
+            KovaRawDecoderSettings camera = settings;
+            camera.setProcessingSettingsVersion(version == 3.0 ? 4.0 : version);
+            camera.calcWhiteBalanceGainFactors(balance[0], balance[1], balance[2], 5600, 0);
             settings.setBurntInWhiteBalance(balance[0], balance[1], balance[2]);
             const bool isSceneLinear = settings.getColorEncoding() == KOVARAW_ENCODING_SCENE_LINEAR;
             const bool hasPicture = version > 1.0 || (!isSceneLinear && !settings.isMonochromeSensor());

@@ -421,3 +421,81 @@ TEST(ImageReader, ReadsFramesFromFiles)
     int texture = 0;
     EXPECT_EQ(reader.read(texture, path.c_str()).getErrorCode(), 4000);
 }
+
+TEST(ImageReader, KeepsTheMemoryOfOneFile)
+{
+    const Kova::TemporaryDirectory directory;
+    const RecordedFrame frame(2880, 16);
+    const std::string path = directory.write("frame.raw", std::string(frame.data(), frame.size()));
+    const auto heap = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
+    KovaRawImageReader reader;
+    Image image;
+    ASSERT_STREQ(reader.read(image, path.c_str()).getMsg(), "");
+    const std::size_t before = heap();
+    constexpr std::size_t mebibyte = 1 << 20;
+    for (const std::size_t size : {3, 4, 5, 6, 1}) {
+        std::filesystem::resize_file(path, size * mebibyte);
+        ASSERT_STREQ(reader.read(image, path.c_str()).getMsg(), "");
+        EXPECT_LT(heap(), before + (size + 1) * mebibyte) << size;
+    }
+}
+
+TEST(ImageDecoder, ChoosesColorDataByCameraVersionAndFilter)
+{
+    using Sums = std::array<unsigned long, 3>;
+    const auto sums = [](double version, int camera, int mode, unsigned short filter) {
+        KovaRawDecoderSettings settings;
+        settings.setProcessingSettingsVersion(version);
+        settings.setCameraType(CameraType(camera));
+        settings.setDeBayeringMode(DeBayeringMode(mode));
+        settings.setNDFilter(filter);
+        KovaRawImageDecoder decoder(settings);
+        decoder.setNumCpus(4);
+        Image image;
+        EXPECT_STREQ(decoder.read(image, referenceFrame().data(), referenceFrame().size()).getMsg(), "");
+        return sumsOf(image);
+    };
+    EXPECT_EQ(sums(3.0, 2, 2, 0), (Sums{0x4449c75f, 0xc30e5eef, 0x4a13ab59}));
+    EXPECT_EQ(sums(3.0, 2, 2, 1), (Sums{0x85cbfe31, 0xcf852152, 0x648077e3}));
+    EXPECT_EQ(sums(1.0, 3, 0, 0), (Sums{0x68d98676, 0x3ac62654, 0xbbd02eef}));
+}
+
+TEST(ImageDecoder, RefusesUnknownDebayeringModesWhereTheyCount)
+{
+    const RecordedFrame frame(2880, 16);
+    const auto proxySums = [&](KovaRawDecoderSettings settings) {
+        settings.setProxyMode(true);
+        Image image;
+        EXPECT_STREQ(KovaRawImageDecoder(settings).read(image, frame.data(), frame.size()).getMsg(), "");
+        return sumsOf(image);
+    };
+    KovaRawImageDecoder decoder;
+    KovaRawDecoderSettings settings;
+    for (const int mode : {5, 6, -1}) {
+        settings.setDeBayeringMode(DeBayeringMode(mode));
+        const ErrorValue error = decoder.setup(settings);
+        EXPECT_EQ(error.getErrorCode(), 3100);
+        EXPECT_EQ(error.getMsg(), "Invalid debayer mode " + std::to_string(mode));
+        EXPECT_EQ(proxySums(settings), proxySums(quickSettings()));
+    }
+    settings.setDeBayeringMode(DeBayeringMode(4));
+    EXPECT_STREQ(decoder.setup(settings).getMsg(), "");
+    EXPECT_EQ(decoder.setOpenGLContext(KovaRawOpenGLContext_Windows()).getErrorCode(), 4000);
+}
+
+TEST(ImageDecoder, IsCopiedWithTheSettingsOfItsGraph)
+{
+    const RecordedFrame frame(2880, 16);
+    KovaRawImageDecoder source(quickSettings([](auto& s) { s.setISO(1600); }));
+    RawImageMetadata metadata;
+    Image image, copied;
+    ASSERT_STREQ(source.read(metadata, image, frame.data(), frame.size()).getMsg(), "");
+
+    const KovaRawImageDecoder unused(source);
+    KovaRawImageDecoder copy(unused);
+    ASSERT_STREQ(copy.read(copied, frame.data(), frame.size()).getMsg(), "");
+    EXPECT_EQ(sumsOf(copied), sumsOf(image));
+    KovaRawDecoderSettings stored;
+    copy.getSetup(stored);
+    EXPECT_EQ(stored.getISO(), 400);
+}

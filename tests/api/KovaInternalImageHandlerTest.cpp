@@ -108,3 +108,18 @@ TEST(KovaInternalImageHandler, MakesTheReferenceImagesStepByStep)
                                   {"ACES", 2048, 1152, {0xc6e786ce, 0xeff0945c, 0x8f5074e8}},
                               });
 }
+
+TEST(KovaInternalImageHandler, FollowsWhatNoExportedOperationSets)
+{
+    KovaInternalImageHandler handler;
+    handler.applyRenderMode(KovaRawDecoder::KOVARAW_RENDER_CPU);
+    handler.engineSettings().deadPixelMapXml = "<mask/>";
+    ASSERT_STREQ(handler.parameterize({}).getMsg(), "");
+    EXPECT_NE(handler.renderManager().findNode({"UserDeadPixel", "UserDeadPixel"}), nullptr);
+    ASSERT_STREQ(handler.setGpuMode(KOVARAW_GPU_OPENCL).getMsg(), "");
+    EXPECT_EQ(handler.graphSettings().getGpuMode(), KOVARAW_GPU_OPENCL);
+
+    handler.engineSettings().cudaAvailable = true;
+    handler.applyRenderMode(KovaRawDecoder::KOVARAW_RENDER_GPU);
+    EXPECT_STREQ(handler.parameterize({}).getMsg(), "Error parametrising image decoder, no GPU context set!");
+}

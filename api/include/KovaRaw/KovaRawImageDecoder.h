@@ -10,7 +10,9 @@
 namespace KovaRaw
 {
 
-struct KovaRawOpenGLContext_Windows;
+/// Stands for the OpenGL context of a host, which this build refuses.
+struct KovaRawOpenGLContext_Windows
+{};
 
 /// Decodes frames that lie in memory: call setup() with the settings, then read() for each frame. A decoder that was
 /// never set up takes the settings from its first frame.
@@ -20,7 +22,7 @@ public:
     KovaRawImageDecoder();
     /// Whether the settings go together shows with the first read() or with getSetup().
     explicit KovaRawImageDecoder(const KovaRawDecoderSettings& settings);
-    /// A copy decodes as the source does, with an engine of its own.
+    /// A copy decodes as the source does, with an engine of its own. The allocator callbacks are not copied.
     KovaRawImageDecoder(const KovaRawImageDecoder& other);
     KovaRawImageDecoder& operator=(const KovaRawImageDecoder& other);
     ~KovaRawImageDecoder() override;
@@ -57,6 +59,7 @@ protected:
     ErrorValue ensureSetup();
 
 private:
+    friend class KovaRawImageDecoderExtended;
     struct Engine;
 
     template <class T>
@@ -77,8 +80,16 @@ class KOVARAW_API KovaRawImageDecoderExtended : public KovaRawImageDecoder
 public:
     using KovaRawImageDecoder::KovaRawImageDecoder;
 
+    /// A graph that exists is built anew, with the settings in force.
     void setGpuMode(GpuMode mode);
-    /// Not available yet: answers 666.
+    /// The decode graph as XML text, for a graph editor. `output` gets a text from malloc: give it to free.
+    ///   mode 0: the graph with default parameters, and its nodes on a grid;
+    ///   mode 1: that graph alone;
+    ///   mode 2: the graph with the parameters in force, and a layout that follows its connections;
+    ///   mode 2 + 65536: the same, after the controls of colour temperature and exposure with the nodes that they
+    ///   reach.
+    /// Answers 0, or 666 where no setup() has succeeded or memory runs out. Then, and for other modes, `output` stays
+    /// as it is.
     int init(int mode, void*& output);
 };
 

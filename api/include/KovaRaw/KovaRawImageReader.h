@@ -29,10 +29,14 @@ public:
     ErrorValue read(RawImageMetadata& metadata, int& texture, const char* path);
 
 private:
+    class FileBuffer;
+
     template <class T>
     ErrorValue readImage(RgbImageDataTpl<T>& image, const char* path);
     template <class T>
     ErrorValue readImageWithMetadata(RawImageMetadata& metadata, RgbImageDataTpl<T>& image, const char* path);
+
+    std::unique_ptr<FileBuffer> m_buffer;
 };
 
 }

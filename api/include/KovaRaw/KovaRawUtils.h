@@ -3,8 +3,10 @@
 #include "KovaRaw/Enumerations.h"
 #include "KovaRaw/Export.h"
 
+namespace KovaRaw
+{
 /// Texts for display; null for a value outside the enumeration.
-namespace KovaRaw::KovaRawUtils
+namespace KovaRawUtils
 {
 
 KOVARAW_API const char* getCameraTypeAsText(CameraType type);
@@ -15,4 +17,5 @@ KOVARAW_API const char* getIlluminationAsText(Illumination illumination);
 KOVARAW_API const char* getDeBayeringModeAsText(DeBayeringMode mode);
 KOVARAW_API const char* getDownscaleModeAsText(DownscaleMode mode);
 
+}
 }

@@ -1,5 +1,7 @@
 #include "api/chain/ProcessingGraphParameterizer.h"
 
+#include "api/PublicError.h"
+
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -47,9 +49,10 @@ const std::string qenDebayering = "DebayerQenQLutIn:QLut16to12 debayering Debaye
 const std::string videoOutput = " ToneMapCurveV3 SaturationMatrix GammaCurveV3";
 
 /// The values that reach the nodes, under "id.name".
-std::map<std::string, std::string> parametersOf(const KovaRawDecoderSettings& settings)
+std::map<std::string, std::string> parametersOf(const KovaRawDecoderSettings& settings,
+                                                const EngineSettings& engine = {})
 {
-    const ProcessingGraphSettings graphSettings(settings);
+    const ProcessingGraphSettings graphSettings(settings, engine);
     const IpGuiLayout layout = layOutGraph(graphSettings);
     const ProcessingGraphDescription graph{"", layout.idToType(), layout.lastNodeId()};
     std::map<std::string, std::string> values;
@@ -66,6 +69,20 @@ std::map<std::string, std::string> parametersOf(const KovaRawDecoderSettings& se
     };
     ProcessingGraphParameterizer(graphSettings, graph, keep).parameterize();
     return values;
+}
+
+void expectParameters(const std::map<std::string, std::string>& values,
+                      const std::map<std::string, std::string>& expected)
+{
+    for (const auto& [name, value] : expected)
+        EXPECT_EQ(values.count(name) ? values.at(name) : "nothing", value) << name;
+}
+
+template <class Work>
+std::string refusalOf(const Work& work)
+{
+    const ErrorValue error = asPublicResult(0, [&] { work(); });
+    return Kova::formatString("%d %s", error.getErrorCode(), error.getMsg());
 }
 
 }
@@ -222,9 +239,99 @@ TEST(ProcessingGraph, SendsWhatTheSettingsMeanForTheNodes)
          },
          {{"Crop.setCropDX", "2868"}, {"Crop.setCropDY", "1614"}, {"Crop.setCropX", "6"}, {"Crop.setCropY", "4"}}},
     };
+    for (const auto& test : cases)
+        expectParameters(parametersOf(settingsWith(test.change)), test.expected);
+
+    for (const auto& [value, size] : {std::pair{"7", "7"}, {"7x", "9"}}) {
+        const EnvironmentVariable variable("KOVARAW_DOWNSCALE_FILTERSIZE", value);
+        expectParameters(parametersOf({}), {{"DownScale.filterSize", size}});
+    }
+}
+
+TEST(ProcessingGraph, HasOtherNodesAndValuesOnTheGpu)
+{
+    const EngineSettings cuda{0, 1, "", true, true, true, KOVARAW_GPU_CUDA};
+    const EngineSettings openCl{0, 1, "", true, true, true, KOVARAW_GPU_OPENCL};
+    const EngineSettings onlyOpenCl{0, 1, "", true, false, true, KOVARAW_GPU_CUDA};
+    const struct
+    {
+        EngineSettings engine;
+        Change change;
+        std::string start;
+        std::map<std::string, std::string> expected;
+    } cases[] = {
+        {cuda,
+         [](auto&) {},
+         "ImageInput QLut12to16 BayerXTC BayerColorBalance " + qenDebayering,
+         {{"*.rendermode", "gpu"},
+          {"BayerColorBalance.outputColorChannels", "AsInput"},
+          {"BayerColorBalance.overscan", "8"},
+          {"ColorMatrixV4.underscan", "8"},
+          {"debayering.DebayerMethod", "QEN-HW-SM"}}},
+        {cuda,
+         [](auto& s) { s.setDeBayeringMode(KOVARAW_DEBAYER_QEN_2_SW); },
+         "ImageInput QLut12to16 BayerColorBalance DeBayerLutIn:DebayerLuts debayering DeBayerLutOut:DebayerLuts ",
+         {{"BayerColorBalance.outputColorChannels", "Color"},
+          {"DeBayerLutIn.setThreadingModel", "default"},
+          {"DeBayerLutIn.lutDirection", "nothing"},
+          {"DeBayerLutOut.lutDirection", "PQX-Out"}}},
+        {openCl,
+         [](auto& s) {
+             s.setProxyMode(true);
+             s.setWhiteBalance(2, 1, 1.5, false);
+         },
+         "ImageInput QLut12to16 BayerXTC BayerColorBalance DebayerOpenCl ColorMatrixV4",
+         {{"BayerColorBalance.red", "1.000000"},
+          {"BayerColorBalance.setImageDataOffsetValue", "0"},
+          {"BayerColorBalance.overscan", "0"},
+          {"DebayerOpenCl.method", "proxy"},
+          {"DebayerOpenCl.setColorBalanceRed", "2.000000"}}},
+        {onlyOpenCl,
+         [](auto& s) {
+             s.setProcessingSettingsVersion(1.0);
+             s.setDeBayeringMode(KOVARAW_DEBAYER_QEN_1_HW);
+             s.setCameraType(KOVARAW_CAMERA_ZARN2);
+         },
+         "ImageInput Gain BayerColorBalance DebayerOpenCl ColorMatrixAdaptive",
+         {{"Gain.gain", "4.000000"},
+          {"BayerColorBalance.bitDepth", "16"},
+          {"BayerColorBalance.overscan", "4"},
+          {"BayerColorBalance.outputColorChannels", "Color"},
+          {"DebayerOpenCl.method", "Zarn1"}}},
+    };
+    const EnvironmentVariable onlyForTheCpu("KOVARAW_DEBAYER_NEAREST_REL", "");
     for (const auto& test : cases) {
-        const auto values = parametersOf(settingsWith(test.change));
-        for (const auto& [name, value] : test.expected)
-            EXPECT_EQ(values.count(name) ? values.at(name) : "nothing", value) << name;
+        const KovaRawDecoderSettings settings = settingsWith(test.change);
+        EXPECT_EQ(textOf(layOutGraph(ProcessingGraphSettings(settings, test.engine))).substr(0, test.start.size()),
+                  test.start);
+        expectParameters(parametersOf(settings, test.engine), test.expected);
+    }
+    EXPECT_TRUE(ProcessingGraphSettings({}, cuda).needsNewGraph(ProcessingGraphSettings({}, openCl)));
+    for (const EngineSettings& engine :
+         {EngineSettings{0, 1, "", true}, EngineSettings{0, 1, "", true, true, true, GpuMode(2)}})
+        EXPECT_EQ(refusalOf([&] { layOutGraph(ProcessingGraphSettings({}, engine)); }),
+                  "3600 CUDA or OpenCL is required. Only processing on CPU is possible.");
+}
+
+TEST(ProcessingGraph, TellsWhichStepFailed)
+{
+    const ProcessingGraphSettings settings({});
+    const auto noTemplates = [](const std::string&) -> std::string { throw std::runtime_error("none"); };
+    EXPECT_EQ(refusalOf([&] { createProcessingGraph(settings, noTemplates); }),
+              "1900 failed to create processing XML: none");
+
+    const auto noUpdate = [](const auto&...) { throw std::runtime_error("none"); };
+    const ProcessingGraphDescription empty;
+    EXPECT_EQ(refusalOf([&] { ProcessingGraphParameterizer(settings, empty, noUpdate).parameterize(); }),
+              "1900 failed to update node parameters: none");
+    EXPECT_EQ(refusalOf([&] { ProcessingGraphParameterizer(settings, empty, noUpdate).setThreads(2); }),
+              "1900 failed to update number of CPUs: none");
+
+    for (const auto& [id, name] :
+         {std::pair{"Crop", "crop"}, {"OpenGateBorderCorrection", "open gate border correction"}}) {
+        const ProcessingGraphDescription graph{"", {{id, "Crop"}}, ""};
+        EXPECT_EQ(
+            refusalOf([&] { ProcessingGraphParameterizer(settings, graph, [](const auto&...) {}).parameterize(); }),
+            std::string("1900 Error parameterising internal image handler: unknown error parameterising ") + name);
     }
 }

@@ -68,4 +68,17 @@ TEST(RgbImageData, CopiesKeepTheLayout)
     EXPECT_EQ(Container(fromRecords).width(), 0);
 }
 
+TEST(RgbImageData, TakesACopyOfAViewOfItself)
+{
+    Container owner, view;
+    owner.allocMonochromeImage(4, 64);
+    for (int column = 0; column < 64; ++column)
+        owner.pix(0, 0, column) = static_cast<unsigned short>(1000 + column);
+    view.map(&owner.pix(0, 0, 0), 0, 1, 64, 0);
+    owner = view;
+    EXPECT_EQ(owner.height(), 1);
+    for (int column = 0; column < 64; ++column)
+        EXPECT_EQ(owner.pix(0, 0, column), 1000 + column);
+}
+
 }

@@ -34,7 +34,7 @@ TEST(UnpackRawImage, GivesTheSameSamplesWithAnyNumberOfThreads)
         }
     }
     parallel.setNumThreads(0);
-    EXPECT_TRUE(unpackRawImage(parallel, nullptr, nullptr, 8, 8).isError());
+    EXPECT_EQ(unpackRawImage(parallel, nullptr, nullptr, 8, 8).code(), 1900);
 }
 
 }

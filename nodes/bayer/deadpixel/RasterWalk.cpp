@@ -22,23 +22,21 @@ void findExtrema(const std::uint16_t* row, std::ptrdiff_t stride, bool isGreenAt
                  std::uint8_t* __restrict flags)
 {
     using Sample = std::uint16_t;
-    const Sample greenParity = isGreenAtEvenColumns ? 0 : 1;
+    const int evenIsGreen = isGreenAtEvenColumns;
     for (int x = start; x < end; ++x) {
         const auto at = [&](int dy, int dx) { return row[dy * stride + x + dx]; };
-        const bool isGreen = (static_cast<Sample>(x) & 1) == greenParity;
+        // A mask, since a condition would become a branch around the loads.
+        const auto green = static_cast<Sample>(-((x ^ evenIsGreen) & 1));
         const auto diagonal = [&](int dy, int dx) {
-            const Sample inner = at(dy, dx);
-            const Sample outer = at(2 * dy, 2 * dx);
-            return isGreen ? inner : outer;
+            return static_cast<Sample>((at(dy, dx) & green) | (at(2 * dy, 2 * dx) & ~green));
         };
-        const Sample others[] = {at(2, 0),        at(0, -2),       at(0, 2),      diagonal(-1, -1),
-                                 diagonal(-1, 1), diagonal(1, -1), diagonal(1, 1)};
         Sample least = at(-2, 0);
         Sample greatest = least;
-        for (const Sample member : others) {
-            least = std::min(least, member);
-            greatest = std::max(greatest, member);
-        }
+        const auto include = [&](auto... members) {
+            ((least = members < least ? members : least), ...);
+            ((greatest = members > greatest ? members : greatest), ...);
+        };
+        include(at(2, 0), at(0, -2), at(0, 2), diagonal(-1, -1), diagonal(-1, 1), diagonal(1, -1), diagonal(1, 1));
         flags[x] |= (row[x] < least) | (row[x] > greatest);
     }
 }

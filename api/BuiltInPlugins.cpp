@@ -15,7 +15,7 @@ namespace Kova
 ErrorValue registerBuiltInPlugins(PluginManager& manager)
 {
     const auto add = [&](std::unique_ptr<NodePluginInterface> plugin, const char* failure) {
-        if (manager.registerStaticPlugin(*plugin).isError())
+        if (manager.registerStaticPlugin(std::move(*plugin)).isError())
             throw ErrorValue("%s", failure);
     };
     return asResult([&] {

@@ -132,14 +132,17 @@ ErrorValue asResult(Work&& work) noexcept
     }
 }
 
-/// Runs the work; whatever it throws leaves as an ErrorValue with this line of context.
+/// Runs the work; its errors and standard exceptions leave as an ErrorValue with this line of context. Anything else
+/// has no text to put a line in front of, and passes.
 template <class Work, class... Arguments>
 decltype(auto) withContext(Work&& work, const char* format, const Arguments&... arguments)
 {
     try {
         return std::forward<Work>(work)();
-    } catch (...) {
-        throw asResult([] { throw; }).addContext(format, arguments...);
+    } catch (const ErrorValue& error) {
+        throw ErrorValue(error).addContext(format, arguments...);
+    } catch (const std::exception& exception) {
+        throw ErrorValue("%s", exception.what()).addContext(format, arguments...);
     }
 }
 

@@ -15,8 +15,8 @@ std::vector<NodeInterface> imageNodeTypes(const PluginManager& plugins)
 {
     std::vector<NodeInterface> types;
     for (const std::string& name : plugins.getNodeTypes())
-        if (!plugins.find(name)->inPorts.empty())
-            types.push_back(*plugins.find(name));
+        if (!plugins.findType(name)->inPorts.empty())
+            types.push_back(*plugins.findType(name));
     return types;
 }
 

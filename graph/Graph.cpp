@@ -1,6 +1,7 @@
 #include "graph/Graph.h"
 
 #include "foundation/HighPerfTimer.h"
+#include "graph/node/NodeMessageDefinition.h"
 
 #include <algorithm>
 #include <set>
@@ -142,65 +143,184 @@ bool hasOtherReaders(NodePortIn& port)
     });
 }
 
+bool isDebugLogged()
+{
+    return BasicLogger::instance().isEnabled(LogLevel::Debug);
+}
+
+std::string textForLog(const boost::any& value)
+{
+    const std::optional<ValueText> text = textFromValue(value);
+    return text ? text->text : typeNameOf(value);
+}
+
+bool matches(const std::string& pattern, const std::string& text)
+{
+    const std::size_t placeholder = pattern.find('*');
+    return text.compare(0, placeholder, pattern, 0, placeholder) == 0;
+}
+
+void processGuarded(Node& node, NodePortOut& port, const FrameInfo& frame)
+{
+    try {
+        node.process(port, frame);
+    } catch (const ErrorValue&) {
+        throw;
+    } catch (const std::exception& exception) {
+        throw ErrorValue("%s", exception.what());
+    } catch (...) {
+        throw ErrorValue("Unknown exception from node '%s'", node.objectName());
+    }
+}
+
 }
 
 void Graph::connect(Node& from, const std::string& outPort, Node& to, const std::string& inPort)
 {
+    requirePortNames("connect", outPort, inPort);
     NodePortOut& out = from.getOutPort(outPort);
     NodePortIn& in = to.getInPort(inPort);
     in.checkDataAccessPolicy();
-    if (in.getConnection())
-        throw ErrorValue("The in port '%s' of node %s is already connected with out port %s.", inPort, to.objectName(),
-                         in.getConnection()->getId().toString());
+    if (in.getConnection()) {
+        const ErrorValue error("The in port '%s' of node %s is already connected with out port %s.", inPort,
+                               to.objectName(), in.getConnection()->getId().toString());
+        logError("connect: %s", error.message());
+        throw error;
+    }
     const OutPorts dependents = downstreamOf(outputsOf(in));
     if (std::find(dependents.begin(), dependents.end(), &out) != dependents.end())
         throw ErrorValue("There are cycles in the graph").addContext("Graph consistency check failed");
+    addNode(from);
+    addNode(to);
     in.setConnection(&out);
-    logDebug("connectNodes: Node '%s' inport '%s' is connected to node '%s' outport '%s'", to.objectName(), inPort,
-             from.objectName(), outPort);
+    if (m_copyAlways) {
+        m_copiedInputs.emplace(&to, inPort);
+        in.copyRequired = true;
+    }
     markDirty(dependents);
     m_plans.clear();
 }
 
 void Graph::disconnect(Node& from, const std::string& outPort, Node& to, const std::string& inPort)
 {
-    withContext(
-        [&] {
-            NodePortOut& out = from.getOutPort(outPort);
-            NodePortIn& in = to.getInPort(inPort);
-            if (in.getConnection() != &out)
-                return;
-            logDebug("disconnectNodes: Node '%s' inport '%s' gets disconnected from node '%s' outport '%s'",
-                     to.objectName(), inPort, from.objectName(), outPort);
-            in.setConnection(nullptr);
-            markDirty(downstreamOf(outputsOf(in)));
-            m_plans.clear();
-        },
-        "Disconnecting port '%s' of node '%s' from port '%s' of node '%s' failed", inPort, to.getId().first(), outPort,
-        from.getId().first());
+    requirePortNames("disconnect", outPort, inPort);
+    ErrorValue result = asResult([&] {
+        NodePortOut& out = from.getOutPort(outPort);
+        NodePortIn& in = to.getInPort(inPort);
+        if (in.getConnection() != &out)
+            return;
+        in.setConnection(nullptr);
+        m_copiedInputs.erase({&to, inPort});
+        markDirty(downstreamOf(outputsOf(in)));
+        m_plans.clear();
+    });
+    if (!result.isError())
+        return;
+    logError("disconnect: Disconnecting %s with %s failed: %s", from.objectName() + outPort, to.objectName() + inPort,
+             result.message());
+    throw result.addContext("Disconnecting port '%s' of node '%s' from port '%s' of node '%s' failed", inPort,
+                            to.getId().first(), outPort, from.getId().first());
+}
+
+void Graph::requirePortNames(const char* operation, const std::string& outPort, const std::string& inPort) const
+{
+    if (!outPort.empty() && !inPort.empty())
+        return;
+    const ErrorValue error(outPort.empty() ? "Internal error: portOut string is empty"
+                                           : "Internal error: portIn string is empty");
+    logError("%s: %s", operation, error.message());
+    throw error;
+}
+
+void Graph::addNode(Node& node)
+{
+    if (m_nodes.emplace(node.getId(), &node).first->second == &node)
+        return;
+    logError("vertexIndex: Internal error: Node ID has to be unique (node %s)", node.objectName());
+    throw ErrorValue("Node ID has to be unique (node %s)", node.objectName());
+}
+
+void Graph::deleteNode(const Node& node)
+{
+    if (findNode(node.getId()) == &node)
+        m_nodes.erase(node.getId());
+    m_plans.clear();
+}
+
+void Graph::clear()
+{
+    logDebug("clear: deleting graph with %zd nodes", m_nodes.size());
+    m_nodes.clear();
+    m_copiedInputs.clear();
+    m_plans.clear();
+}
+
+Node* Graph::findNode(const ElementIdHashedString& id) const
+{
+    const auto found = m_nodes.find(id);
+    return found != m_nodes.end() && found->first.hasSameTexts(id) ? found->second : nullptr;
+}
+
+bool Graph::sendMsg(const ElementIdHashedString& pattern, const NodeMessage& message)
+{
+    for (const std::string& text : {pattern.first(), pattern.second()})
+        if (std::count(text.begin(), text.end(), '*') > 1)
+            throw ErrorValue("internal error: Multiple placeholders are not supported (%s)", text);
+    bool graphHasChanged = false;
+    for (const auto& [id, node] : m_nodes)
+        if (matches(pattern.first(), id.first()) && matches(pattern.second(), id.second()))
+            graphHasChanged |= sendMsg(*node, message);
+    return graphHasChanged;
 }
 
 bool Graph::sendMsg(Node& node, const NodeMessage& message)
 {
+    if (isDebugLogged())
+        logDebug("sendMsg: Node '%s' receives message '%s': %s", node.objectName(), message.name,
+                 textForLog(message.value));
     const MessageResult result = node.receiveMsg(message);
     // A node may change although it refuses the message.
     if (result.stateChanged)
         markDirty(downstreamOf(dirtyPortsOf(node)));
     if (result.structureChanged || result.policyChanged)
         m_plans.clear();
-
-    const std::string& answer = result.error.message();
-    if (result.returnType == MsgReturnType::MsgUnknown) {
-        if (m_strictMessages)
-            throw ErrorValue("%s", answer)
-                .addContext("Sending message %s to %s failed (unknown message)", message.name, node.objectName());
-        logDebug("sendMsg: Node '%s' does not know message '%s' (node says '%s')", node.objectName(), message.name,
-                 answer);
-        return false;
-    }
-    if (result.returnType == MsgReturnType::MsgInvalid)
-        throw ErrorValue("%s", answer).addContext("Sending message %s to %s failed", message.name, node.objectName());
+    requireTaken(node, message, result);
+    if (result.structureChanged)
+        requireNoCycleThrough(node, message);
     return result.structureChanged;
+}
+
+/// A message that the node does not know passes, unless messages are strict.
+void Graph::requireTaken(const Node& node, const NodeMessage& message, const MessageResult& result) const
+{
+    const std::string& answer = result.error.message();
+    if (result.returnType == MsgReturnType::MsgInvalid) {
+        logError("sendMsg: %s", answer);
+        throw ErrorValue("%s", answer).addContext("Sending message %s to %s failed", message.name, node.objectName());
+    }
+    if (result.returnType != MsgReturnType::MsgUnknown)
+        return;
+    constexpr const char* unknown = "sendMsg: Node '%s' does not know message '%s' (node says '%s')";
+    if (!m_strictMessages)
+        return logDebug(unknown, node.objectName(), message.name, answer);
+    logError(unknown, node.objectName(), message.name, answer);
+    if (!result.error.isError())
+        throw ErrorValue("Sending message %s to %s failed (unknown message)", message.name, node.objectName());
+    throw ErrorValue(result.error)
+        .addContext("Sending message %s to %s failed (%s)", message.name, node.objectName(), answer);
+}
+
+void Graph::requireNoCycleThrough(Node& node, const NodeMessage& message) const
+{
+    ErrorValue result = asResult([&] {
+        for (NodePortOut* port : node.getOutPorts())
+            processingOrder(*port);
+    });
+    if (!result.isError())
+        return;
+    logError("sendMsg: Consistency of graph after sending message is bad: %s", node.objectName());
+    throw result.addContext("Consistency of graph after sending message %s to %s is bad", message.name,
+                            node.objectName());
 }
 
 void Graph::setGraphDirty(Node& node)
@@ -234,7 +354,8 @@ const Graph::Plan& Graph::planFor(NodePortOut& target)
         for (NodePortIn* input : inputs) {
             lastReader[input->getConnection()] = plan.size();
             const bool copyRequired =
-                input->checkDataAccessPolicy() == DataAccessPolicy::InPlace && hasOtherReaders(*input);
+                m_copiedInputs.count({&input->owner(), input->name()}) ||
+                (input->checkDataAccessPolicy() == DataAccessPolicy::InPlace && hasOtherReaders(*input));
             if (std::exchange(input->copyRequired, copyRequired) != copyRequired)
                 markDirty(downstreamOf({port}));
         }
@@ -253,26 +374,48 @@ void Graph::process(NodePortOut& port, const FrameInfo& frame)
     m_statistics = {};
     const Plan& plan = planFor(port);
     if (!port.dirty) {
-        logDebug("process: Data of node %s is clean, no processing required.", port.owner().objectName());
+        if (isDebugLogged())
+            logDebug("process: Data of node %s is clean, no processing required.", port.getId().toString());
         ++m_statistics.cleanNodes;
         return;
     }
+    m_statistics.setupSeconds = timer.lapSeconds();
     for (const Step& step : plan) {
         if (step.port->dirty)
             run(step, frame);
         else
-            ++m_statistics.cleanNodes;
+            skip(step);
         if (m_releaseMode)
             for (NodePortOut* source : step.lastReadHere)
-                source->dirty |= source->freeData();
+                freeData(*source);
     }
-    m_statistics.totalSeconds = timer.lapSeconds();
+    m_statistics.totalSeconds = m_statistics.setupSeconds + timer.lapSeconds();
+}
+
+void Graph::skip(const Step& step)
+{
+    ++m_statistics.cleanNodes;
+    if (!isDebugLogged())
+        return;
+    const ElementIdHashedString& id = step.port->getId();
+    const bool isRoot = step.inputs.empty();
+    logDebug("process: Data of node %s, port %s is clean, nothing to do.",
+             isRoot ? id.first() : step.port->owner().objectName(), isRoot ? id.second() : id.toString());
+}
+
+void Graph::freeData(NodePortOut& port) const
+{
+    if (isDebugLogged())
+        logDebug("process: Freeing memory of node outport '%s'", port.getId().toString());
+    port.dirty |= port.freeData();
 }
 
 void Graph::run(const Step& step, const FrameInfo& frame)
 {
     Node& node = step.port->owner();
-    logDebug("process: calling process for %s", node.objectName());
+    const bool isRoot = step.inputs.empty() && step.port->isConnected();
+    logDebug(isRoot ? "process: calling process for root node %s" : "process: calling process for %s",
+             node.objectName());
     // Whatever lies in the same memory as the new data is overwritten, even where the node fails halfway.
     for (NodePortOut* port : dirtyPortsOf(node)) {
         markDirty(downstreamOf({port}, passesMemoryOn));
@@ -284,7 +427,7 @@ void Graph::run(const Step& step, const FrameInfo& frame)
     HighPerfTimer timer;
     timer.start();
     ++m_statistics.processedNodes;
-    node.process(*step.port, frame);
+    processGuarded(node, *step.port, frame);
     m_statistics.nodeTimings.push_back({node.objectName(), timer.lapSeconds(), node.getMaxCpuThreads()});
 }
 

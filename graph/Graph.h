@@ -5,6 +5,7 @@
 #include "graph/output/GraphStatistics.h"
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -22,10 +23,18 @@ public:
     void connect(Node& from, const std::string& outPort, Node& to, const std::string& inPort);
     /// Only this in port loses its source; other readers of the out port keep it.
     void disconnect(Node& from, const std::string& outPort, Node& to, const std::string& inPort);
-    void clear() { m_plans.clear(); }
+    /// Forgets a node that has been disconnected. Call it before a node ends that was ever connected.
+    void deleteNode(const Node& node);
+    /// Forgets all nodes.
+    void clear();
+    /// Null unless the node has been connected.
+    Node* findNode(const ElementIdHashedString& id) const;
 
     /// Throws where the node refuses the message. True where the node's inner edges have changed.
     bool sendMsg(Node& node, const NodeMessage& message);
+    /// The same for all nodes that have been connected and match, until one refuses. Where the pattern's type or name
+    /// has a "*", only what stands before it is compared.
+    bool sendMsg(const ElementIdHashedString& pattern, const NodeMessage& message);
     /// Makes everything stale that the node's data goes into.
     void setGraphDirty(Node& node);
 
@@ -39,6 +48,8 @@ public:
 
     /// Whether a message that a node doesn't know is an error.
     void setStrictMessages(bool strict) { m_strictMessages = strict; }
+    /// Nodes never write into the data of connections that are made while this is on.
+    void setCopyAlways(bool copyAlways) { m_copyAlways = copyAlways; }
     /// Frees the data between the nodes as soon as its last reader has run.
     void setReleaseMode(bool release) { m_releaseMode = release; }
 
@@ -51,12 +62,24 @@ private:
     };
     using Plan = std::vector<Step>;
 
+    /// An in port by its owner and name, which are the same in all implementations of a node.
+    using Input = std::pair<const Node*, std::string>;
+
+    void requirePortNames(const char* operation, const std::string& outPort, const std::string& inPort) const;
+    void addNode(Node& node);
+    void requireTaken(const Node& node, const NodeMessage& message, const MessageResult& result) const;
+    void requireNoCycleThrough(Node& node, const NodeMessage& message) const;
     const Plan& planFor(NodePortOut& target);
     void run(const Step& step, const FrameInfo& frame);
+    void skip(const Step& step);
+    void freeData(NodePortOut& port) const;
 
+    std::map<ElementIdHashedString, Node*> m_nodes;
+    std::set<Input> m_copiedInputs;
     std::map<NodePortOut*, Plan> m_plans;
     GraphStatistics m_statistics;
     bool m_strictMessages = false;
+    bool m_copyAlways = false;
     bool m_releaseMode = false;
 };
 

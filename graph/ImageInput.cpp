@@ -63,6 +63,8 @@ ImageInputPlugin::ImageInputPlugin()
           };
           return std::vector<NodeInterface>{type};
       }())
-{}
+{
+    declareValue("sampleFlag", false);
+}
 
 }

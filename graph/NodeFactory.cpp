@@ -81,7 +81,7 @@ ErrorValue NodeFactory::addGpuNode(MetaNode::Implementations& nodes, const NodeI
 std::unique_ptr<MetaNode> NodeFactory::createNode(const NodeArguments& arguments) const
 {
     const std::string& typeName = arguments.id.first();
-    const NodeInterface* type = m_plugins->find(typeName);
+    const auto type = m_plugins->findType(typeName);
     if (!type)
         throw ErrorValue("No plugin for node type '%s' found", typeName);
     logDebug("createNode(%s): Using %s", typeName, arguments.allocator.name());
@@ -105,11 +105,11 @@ std::unique_ptr<MetaNode> NodeFactory::createNode(const NodeArguments& arguments
 
 const NodeInterface* NodeFactory::getNodeTypeInfo(const std::string& typeName)
 {
-    if (const auto known = m_typeInfos.find(typeName); known != m_typeInfos.end())
-        return &known->second;
-    const NodeInterface* type = m_plugins->find(typeName);
+    const auto type = m_plugins->findType(typeName);
     if (!type)
         return nullptr;
+    if (const auto known = m_typeInfos.find(type); known != m_typeInfos.end())
+        return &known->second;
     NodeInterface info = *type;
     std::vector<NodeMessageDefinition>& parameters = info.parameters;
     parameters.push_back(genericParameter("rendermode", ValueType::String, info.createGpuNode ? "gpu" : "cpu"));
@@ -124,7 +124,18 @@ const NodeInterface* NodeFactory::getNodeTypeInfo(const std::string& typeName)
         parameters.push_back(genericParameter("mode", ValueType::String, "None"));
     if (info.supportsProxyMode)
         parameters.push_back(genericParameter("setProxyMode", ValueType::Custom, ""));
-    return &m_typeInfos.emplace(typeName, std::move(info)).first->second;
+    return &m_typeInfos.emplace(type, std::move(info)).first->second;
+}
+
+const NodeMessageDefinition* NodeFactory::findMessageInfo(const std::string& typeName, const std::string& key)
+{
+    static const NodeMessageDefinition threads = NodeMessageDefinition::fromInt("maxCpuThreads", 1);
+    const NodeInterface* info = getNodeTypeInfo(typeName);
+    if (!info)
+        return nullptr;
+    if (key == threads.key)
+        return &threads;
+    return key == "mode" ? m_plugins->findType(typeName)->findParameter(key) : info->findParameter(key);
 }
 
 }

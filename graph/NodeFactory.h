@@ -25,6 +25,9 @@ public:
     std::unique_ptr<MetaNode> createNode(const NodeArguments& arguments) const;
     /// The type, its parameters followed by those that the engine adds by its capabilities. Null for unknown types.
     const NodeInterface* getNodeTypeInfo(const std::string& typeName);
+    /// A parameter that descriptions can give to the type; null for others. Every type takes "maxCpuThreads", while
+    /// the input mode of a root is a matter of the moment.
+    const NodeMessageDefinition* findMessageInfo(const std::string& typeName, const std::string& key);
 
 private:
     ErrorValue fixNodePortNames(const NodeInterface& type, Node& node) const;
@@ -37,7 +40,8 @@ private:
     const PluginManager* m_plugins;
     ThreadPool* m_workerPool = nullptr;
     bool m_gpuEnabled = true;
-    std::map<std::string, NodeInterface> m_typeInfos;
+    /// Processors point into these, also after the plug-in of a type has gone.
+    std::map<std::shared_ptr<const NodeInterface>, NodeInterface> m_typeInfos;
 };
 
 }

@@ -19,8 +19,10 @@ NodeInterface answersOf(NodeInterface type, int featureLevel)
     if (featureLevel < 7)
         for (NodeMessageDefinition& parameter : type.parameters)
             parameter.allowedValues.clear();
-    if (featureLevel < 10)
+    if (featureLevel < 10 || !type.inPorts.empty()) {
+        type.hasModes = false;
         type.modes.clear();
+    }
     type.canBeDisabled &= featureLevel >= 6;
     type.supportsThreading &= featureLevel >= 9;
     type.supportsProxyMode &= featureLevel >= 11;
@@ -46,37 +48,51 @@ std::string joined(const std::vector<std::string>& names)
 
 }
 
-ErrorValue PluginManager::registerStaticPlugin(const NodePluginInterface& plugin)
+ErrorValue PluginManager::registerStaticPlugin(NodePluginInterface plugin)
 {
     const int featureLevel = plugin.getFeatureLevel();
     if (featureLevel < oldestFeatureLevel)
         return ErrorValue("Plugin has incompatible feature level %d. Required level is %d or higher", featureLevel,
                           oldestFeatureLevel)
             .addContext("Error loading static linked plugin.");
-    for (const std::string& name : plugin.getNodeTypes()) {
-        m_types.emplace(name, answersOf(*plugin.find(name), featureLevel));
+    const auto kept = std::make_shared<NodePluginInterface>(std::move(plugin));
+    for (const std::string& name : kept->getNodeTypes()) {
+        m_types.emplace(name,
+                        Record{kept, std::make_shared<NodeInterface>(answersOf(*kept->find(name), featureLevel))});
         logMessage("loadPlugins: %s", name);
     }
     return {};
 }
 
-const NodeInterface* PluginManager::find(const std::string& typeName) const
+ErrorValue PluginManager::unloadPlugins()
+{
+    m_types.clear();
+    return {};
+}
+
+NodePluginInterface* PluginManager::find(const std::string& typeName) const
 {
     const auto found = m_types.find(typeName);
-    return found == m_types.end() ? nullptr : &found->second;
+    return found == m_types.end() ? nullptr : found->second.plugin.get();
+}
+
+std::shared_ptr<const NodeInterface> PluginManager::findType(const std::string& typeName) const
+{
+    const auto found = m_types.find(typeName);
+    return found == m_types.end() ? nullptr : found->second.type;
 }
 
 std::vector<std::string> PluginManager::getNodeTypes() const
 {
     std::vector<std::string> names;
-    for (const auto& [name, type] : m_types)
+    for (const auto& [name, record] : m_types)
         names.push_back(name);
     return names;
 }
 
 std::string PluginManager::writeNodeXmlTemplate(const std::string& typeName) const
 {
-    const NodeInterface* type = find(typeName);
+    const auto type = findType(typeName);
     if (!type)
         return {};
     std::string text = formatString("<node id=\"\" type=\"%s\">\n", escaped(typeName));

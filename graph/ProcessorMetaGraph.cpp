@@ -14,15 +14,21 @@ namespace
 class ParameterChanges
 {
 public:
-    explicit ParameterChanges(NodeParameterStore& store) : m_store(store) {}
+    explicit ParameterChanges(NodeParameterStoreClient& client) : m_client(client) {}
     ParameterChanges(const ParameterChanges&) = delete;
     ParameterChanges& operator=(const ParameterChanges&) = delete;
     ~ParameterChanges()
     {
         for (const auto& [node, values] : m_taken)
-            m_store.putBack({node.first, node.second}, values);
+            m_client.putBack({node.first, node.second}, values);
     }
     void setDelivered() { m_taken.clear(); }
+    /// What applies to other nodes as well stays changed.
+    void setDeliveredTo(const ElementIdHashedString& node)
+    {
+        m_taken.erase({node.first(), node.second()});
+        m_taken.erase({"*", node.second()});
+    }
 
     /// What applies to several nodes wins over what applies to one.
     std::vector<NodeMessage> messagesFor(const ElementIdHashedString& node, const NodeInterface& type)
@@ -49,25 +55,36 @@ private:
     {
         const auto [entry, isNew] = m_taken.try_emplace({type, name});
         if (isNew)
-            entry->second = m_store.take({type, name});
+            entry->second = m_client.take({type, name});
         return entry->second;
     }
 
-    NodeParameterStore& m_store;
+    NodeParameterStoreClient& m_client;
     std::map<std::pair<std::string, std::string>, std::vector<NodeMessage>> m_taken;
 };
 
-std::string textForLog(const boost::any& value)
+template <class Sample>
+PreflightInfo sizeOfImage(const NodePortOut& port)
 {
-    const std::optional<ValueText> text = textFromValue(value);
-    return text ? text->text : typeNameOf(value);
+    const Tobrik::img<Sample>& image = static_cast<const NodePortOutImage<Sample>&>(port).image;
+    return {image.cols(), image.rows(), image.planeCount()};
+}
+
+/// Nothing for data that is no image.
+std::optional<PreflightInfo> preflightInfoOf(const NodePortOut& port)
+{
+    if (port.getDataType() == DataType::Image16)
+        return sizeOfImage<std::uint16_t>(port);
+    if (port.getDataType() == DataType::HalfImage)
+        return sizeOfImage<half>(port);
+    return std::nullopt;
 }
 
 }
 
 ProcessorMetaGraph::ProcessorMetaGraph(const Services& services, const Memory::MemAllocator& allocator)
-    : ErrorObject("ProcessorMetaGraph"), m_services(services), m_allocator(allocator.clone()),
-      m_comChannel(&services.comHub)
+    : ErrorObject("ProcessorIpGraph"), m_services(services), m_allocator(allocator.clone()),
+      m_comChannel(&services.comHub), m_storeClient(services.parameterStore)
 {}
 
 ProcessorMetaGraph::~ProcessorMetaGraph()
@@ -104,6 +121,7 @@ void ProcessorMetaGraph::setParameter(const ElementIdHashedString& node, const N
 void ProcessorMetaGraph::deleteNode(const std::string& name)
 {
     MetaNode& node = nodeNamed(name, "Node ID '%s' not found");
+    logDebug("deleteNode: Deleting node %s:%s", node.getId().first(), name);
     if (std::any_of(m_renderTargets.begin(), m_renderTargets.end(),
                     [&](const RenderTarget& target) { return target.node == &node; }))
         throw ErrorValue("Node is a render target. Cannot delete.");
@@ -115,7 +133,7 @@ void ProcessorMetaGraph::deleteNode(const std::string& name)
             NodePortIn* reader = port->connections().front();
             m_graph.disconnect(node, port->name(), reader->owner(), reader->name());
         }
-    m_graph.clear();
+    m_graph.deleteNode(node);
     m_nodes.erase(ElementIdHashedString(node.getId()));
 }
 
@@ -123,6 +141,8 @@ void ProcessorMetaGraph::addConnection(const Connection& connection)
 {
     MetaNode& parent = nodeNamed(connection.parent, "Source node '%s' not found");
     MetaNode& node = nodeNamed(connection.node, "Destination node '%s' not found");
+    logDebug("connectNodes: Node '%s' inport '%s' is connected to node '%s' outport '%s'", node.objectName(),
+             connection.inPort, parent.objectName(), connection.outPort);
     m_graph.connect(parent, connection.outPort, node, connection.inPort);
     activateRootNodes();
 }
@@ -131,6 +151,8 @@ void ProcessorMetaGraph::removeConnection(const Connection& connection)
 {
     MetaNode& parent = nodeNamed(connection.parent, "Source node '%s' not found");
     MetaNode& node = nodeNamed(connection.node, "Destination node '%s' not found");
+    logDebug("disconnectNodes: Node '%s' inport '%s' gets disconnected from node '%s' outport '%s'", node.objectName(),
+             connection.inPort, parent.objectName(), connection.outPort);
     m_graph.disconnect(parent, connection.outPort, node, connection.inPort);
     activateRootNodes();
 }
@@ -143,11 +165,10 @@ void ProcessorMetaGraph::clear()
     Memory::MemoryManager::instance().collectGarbage();
 }
 
-void ProcessorMetaGraph::setDataSource(const std::string& node, const std::string& parameter,
-                                       std::unique_ptr<DataSource> source)
+void ProcessorMetaGraph::setDataSource(const ElementIdHashedString& node, const std::string& parameter,
+                                       DataSourceFactory::Instance source)
 {
-    const ElementIdHashedString id = nodeNamed(node, "Node ID '%s' not found").getId();
-    m_nodes.at(id).dataSources[parameter] = std::move(source);
+    m_nodes.at(node).dataSources.insert_or_assign(parameter, std::move(source));
 }
 
 void ProcessorMetaGraph::setRenderTargets(const std::vector<std::string>& targets)
@@ -203,10 +224,13 @@ std::vector<ProcessorMetaGraph::NodeDescription> ProcessorMetaGraph::describeGra
 std::vector<Node*> ProcessorMetaGraph::getRootNodes()
 {
     std::vector<Node*> roots;
-    for (const RenderTarget& target : m_renderTargets)
+    for (const RenderTarget& target : m_renderTargets) {
+        logDebug("RenderTarget: Node %s: %s.%s", target.node->getId().first(), target.node->getId().second(),
+                 target.port);
         for (Node* root : m_graph.getRootNodes(target.node->getOutPort(target.port)))
             if (std::find(roots.begin(), roots.end(), root) == roots.end())
                 roots.push_back(root);
+    }
     return roots;
 }
 
@@ -220,49 +244,104 @@ void ProcessorMetaGraph::activateRootNodes()
 
 void ProcessorMetaGraph::sendNodeMessages()
 {
-    ParameterChanges changes(m_services.parameterStore);
+    ParameterChanges changes(m_storeClient);
     bool graphHasChanged = false;
     for (const auto& [id, record] : m_nodes)
-        for (NodeMessage& message : changes.messagesFor(id, *record.type)) {
-            if (const auto source = record.dataSources.find(message.name); source != record.dataSources.end())
-                message.value = source->second->valueFor(boost::any_cast<const std::string&>(message.value));
-            // Nodes know the names of their messages, not the keys under which hosts and descriptions store values.
-            if (const NodeMessageDefinition* parameter = record.type->findParameter(message.name))
-                message.name = parameter->name;
-            if (BasicLogger::instance().isEnabled(LogLevel::Debug))
-                logDebug("sendNodeMessages: Sending from parameter store '%s' to node '%s': %s", message.name,
-                         record.node->objectName(), textForLog(message.value));
-            graphHasChanged |= m_graph.sendMsg(*record.node, message);
-        }
+        graphHasChanged |= sendMessages(record, changes.messagesFor(id, *record.type));
     changes.setDelivered();
     if (graphHasChanged)
         activateRootNodes();
 }
 
+void ProcessorMetaGraph::sendNodeMessages(const ElementIdHashedString& node)
+{
+    if (!findNode(node))
+        throw ErrorValue("Node '%s' not found.", node.toString());
+    const NodeRecord& record = m_nodes.at(node);
+    ParameterChanges changes(m_storeClient);
+    const bool graphHasChanged = sendMessages(record, changes.messagesFor(node, *record.type));
+    changes.setDeliveredTo(node);
+    if (graphHasChanged)
+        activateRootNodes();
+}
+
+/// True where the node's inner edges have changed.
+bool ProcessorMetaGraph::sendMessages(const NodeRecord& record, std::vector<NodeMessage> messages)
+{
+    for (const auto& [parameter, instance] : record.dataSources)
+        for (const auto& [name, value] : m_services.dataSourceFactory.parametersOf(instance.sourceName))
+            instance.source->setParameter(name, value);
+
+    bool graphHasChanged = false;
+    for (NodeMessage& message : messages) {
+        const auto served = record.dataSources.find(message.name);
+        // Nodes know the names of their messages, not the keys under which hosts and descriptions store values.
+        if (const NodeMessageDefinition* parameter = record.type->findParameter(message.name))
+            message.name = parameter->name;
+        if (served == record.dataSources.end()) {
+            logDebug("sendNodeMessages: Sending from parameter store '%s' to node '%s'", message.name,
+                     record.node->objectName());
+        } else {
+            logDebug("sendNodeMessages: Sending from parameter store '%s' to node '%s' using datasource '%s'",
+                     message.name, record.node->objectName(), served->second.sourceName);
+            message.value = served->second.source->valueFor(boost::any_cast<const std::string&>(message.value));
+        }
+        graphHasChanged |= m_graph.sendMsg(*record.node, message);
+    }
+    return graphHasChanged;
+}
+
+ErrorValue ProcessorMetaGraph::executeNodeAction(const ElementIdHashedString& node, const NodeMessage& action)
+{
+    logMessage("executeNodeAction: Node %s, action %s", node.toString(), action.name);
+    return asResult([&] {
+        sendNodeMessages(node);
+        // An action does not tell what it has changed.
+        Node& target = *findNode(node);
+        m_graph.setGraphDirty(target);
+        return target.executeAction(action);
+    });
+}
+
 ErrorValue ProcessorMetaGraph::process(const ImageDefinition& definition)
+{
+    logDebug("process: (MetaGraph) Processing image number %d", definition.imageNumber);
+    logDebug("process: (MetaGraph) Calling ProcessorIpGraph::process");
+    const ErrorValue result = processFrame(definition);
+    logDebug("process: (MetaGraph) Let's see if i should pause...");
+    logDebug("process: (MetaGraph) Happily resuming processing...");
+    return result;
+}
+
+ErrorValue ProcessorMetaGraph::processFrame(const ImageDefinition& definition)
 {
     const int frame = definition.imageNumber;
     logDebug("process: Processing image number %d", frame);
+    m_preflightResults.clear();
     RenderOutputSet outputs;
     outputs.frameNumber = frame;
-    outputs.status = asResult([&] { runFrame(outputs); });
-    if (outputs.status.isError())
+    bool isComputed = false;
+    outputs.status = asResult([&] {
+        computeTargets(definition, outputs);
+        isComputed = true;
+    });
+    if (!isComputed && !outputs.status.isError())
+        outputs.status.setError("Unknown error");
+    if (!isComputed)
         logError("process: Error processing frame %d: %s", frame, outputs.status.message());
 
     HighPerfTimer timer;
     timer.start();
-    const ErrorValue sent =
-        asResult([&] { m_services.renderOutputSignal(outputs); }).addContext("Error sending render output");
+    const ErrorValue dispatched = dispatchOutput(definition, outputs);
     logDebug("process: BENCH Generating output %.2f ms", outputs.info.outputMilliseconds + timer.lapMilliseconds());
     m_statistics = std::move(outputs.info);
-    if (outputs.status.isError())
-        return outputs.status;
-    if (sent.isError())
-        logError("process: Error saving output of frame %d: %s", frame, sent.message());
-    return sent;
+    if (isComputed && dispatched.isError())
+        logError("process: Error saving output of frame %d: %s", frame, dispatched.message());
+    logDebug("process: Processing image number %d finished", frame);
+    return isComputed ? dispatched : outputs.status;
 }
 
-void ProcessorMetaGraph::runFrame(RenderOutputSet& outputs)
+void ProcessorMetaGraph::computeTargets(const ImageDefinition& definition, RenderOutputSet& outputs)
 {
     if (m_renderTargets.empty())
         throw ErrorValue(outputs.frameNumber, "No render targets have been set");
@@ -270,32 +349,74 @@ void ProcessorMetaGraph::runFrame(RenderOutputSet& outputs)
     timer.start();
     sendNodeMessages();
     logDebug("process: BENCH Sending messages to nodes %.2f ms", timer.lapMilliseconds());
-
     const InputManager::SequenceLocker locker(m_services.inputManager);
-    for (Node* root : getRootNodes())
+    logDebug("process: BENCH Locking processing mutex and input sequence %.2f ms", timer.lapMilliseconds());
+    const std::vector<Node*> roots = getRootNodes();
+    logDebug("process: BENCH Getting root nodes %.2f ms", timer.lapMilliseconds());
+    for (Node* root : roots)
         if (m_services.inputManager.hasInput(root->getId()) && static_cast<MetaNode*>(root)->isRootNodeDirty())
             m_graph.setGraphDirty(*root);
+    logDebug("process: BENCH Setting graph dirty %.2f ms", timer.lapMilliseconds());
+
     for (const RenderTarget& target : m_renderTargets) {
         NodePortOut& port = target.node->getOutPort(target.port);
+        logDebug("process: === Graph START %s ===", target.node->objectName());
         m_graph.process(port, {static_cast<std::uint32_t>(outputs.frameNumber)});
+        logDebug("process: === Graph END %s  ===", target.node->objectName());
         logTimings(m_graph.statistics());
         outputs.info += m_graph.statistics();
-        if (m_services.renderOutputSignal.empty())
-            continue;
+        collectOutput(definition, port, outputs);
+    }
+}
+
+void ProcessorMetaGraph::collectOutput(const ImageDefinition& definition, NodePortOut& port, RenderOutputSet& outputs)
+{
+    // An output is a copy of the data: it is made only for somebody who takes it.
+    if (!m_services.renderOutputSignal.empty() || (m_outputHandler && !definition.isPreflight)) {
+        HighPerfTimer timer;
         timer.start();
         if (std::optional<RenderOutput> output = RenderOutput::create(port))
             outputs.outputs.push_back(std::move(*output));
-        outputs.info.outputMilliseconds += timer.lapMilliseconds();
+        const double milliseconds = timer.lapMilliseconds();
+        outputs.info.outputMilliseconds += milliseconds;
+        logDebug("dispatchOutput: BENCH factory creating output %.2f ms", milliseconds);
     }
+    if (!definition.isPreflight)
+        return;
+    if (const std::optional<PreflightInfo> info = preflightInfoOf(port)) {
+        const std::string key = port.owner().getId().second() + "." + port.name();
+        logDebug("collectOutput: Adding preflight result for target %s", key);
+        m_preflightResults[key] = *info;
+    }
+}
+
+ErrorValue ProcessorMetaGraph::dispatchOutput(const ImageDefinition& definition, const RenderOutputSet& outputs)
+{
+    if (!m_services.renderOutputSignal.empty()) {
+        HighPerfTimer timer;
+        timer.start();
+        if (ErrorValue sent = asResult([&] { m_services.renderOutputSignal(outputs); }); sent.isError())
+            return sent.addContext("Error sending render output");
+        logDebug("dispatchOutput: BENCH sending signal %.2f ms", timer.lapMilliseconds());
+    }
+    if (!m_outputHandler || definition.isPreflight || outputs.status.isError())
+        return {};
+    return asResult(
+        [&] { return m_outputHandler(outputs, definition, m_services.scriptManager.getJobScriptRunner()); });
 }
 
 void ProcessorMetaGraph::logTimings(const GraphStatistics& statistics) const
 {
     logDebug("process: BENCH Graph: Total Graph time %.2f ms, details follow:", statistics.totalSeconds * 1000.0);
+    logDebug("process: BENCH Graph: setup %.2f ms", statistics.setupSeconds * 1000.0);
     logDebug("process: BENCH Graph: processed %d nodes", statistics.processedNodes);
     logDebug("process: BENCH Graph: %d nodes where clean", statistics.cleanNodes);
-    for (const GraphStatistics::NodeTiming& timing : statistics.nodeTimings)
+    double otherSeconds = statistics.totalSeconds - statistics.setupSeconds;
+    for (const GraphStatistics::NodeTiming& timing : statistics.nodeTimings) {
         logDebug("process: BENCH Graph Node %s: %.2f ms", timing.node, timing.seconds * 1000.0);
+        otherSeconds -= timing.seconds;
+    }
+    logDebug("process: BENCH Graph misc %.2f ms", otherSeconds * 1000.0);
 }
 
 }

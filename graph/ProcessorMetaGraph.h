@@ -3,13 +3,15 @@
 #include "Portabel/CordalIP/ImageLuMaLuFactory.h"
 #include "graph/Graph.h"
 #include "graph/NodeFactory.h"
+#include "graph/description/DataSourceFactory.h"
 #include "graph/messages/NodeComChannel.h"
 #include "graph/messages/NodeParameterStore.h"
 #include "graph/output/RenderOutput.h"
-#include "io/sequence/DataSourcePluginManager.h"
 #include "io/sequence/ImageDefinition.h"
 #include "io/sequence/InputManager.h"
+#include "io/sequence/ScriptManager.h"
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -17,6 +19,19 @@
 
 namespace Kova
 {
+
+/// Takes the outputs of each frame that has succeeded and was no preflight, to save them. Its error is the frame's.
+using OutputHandler = std::function<ErrorValue(const RenderOutputSet&, const ImageDefinition&, JobScriptRunner&)>;
+
+/// The size of a render target's image.
+struct PreflightInfo
+{
+    int width = 0;
+    int height = 0;
+    int planes = 0;
+};
+/// By "node.port".
+using PreflightResults = std::map<std::string, PreflightInfo>;
 
 /// Owns the nodes of one graph and runs it frame by frame.
 class ProcessorMetaGraph : public ErrorObject
@@ -27,7 +42,8 @@ public:
         NodeFactory& nodeFactory;
         NodeParameterStore& parameterStore;
         ImageLuMaLuFactory& luMaLuFactory;
-        DataSourcePluginManager& dataSources;
+        DataSourceFactory& dataSourceFactory;
+        ScriptManager& scriptManager;
         InputManager& inputManager;
         NodeComHub& comHub;
         RenderOutputSignal& renderOutputSignal;
@@ -61,9 +77,16 @@ public:
     void setParameter(const ElementIdHashedString& node, const NodeMessageDefinition& parameter,
                       const std::string& text);
     /// The parameter's values are texts that the source turns into what the node gets.
-    void setDataSource(const std::string& node, const std::string& parameter, std::unique_ptr<DataSource> source);
+    void setDataSource(const ElementIdHashedString& node, const std::string& parameter,
+                       DataSourceFactory::Instance source);
     /// The ports that frames are computed for: "node" or "node.port".
     void setRenderTargets(const std::vector<std::string>& targets);
+
+    /// An empty one ends the handling.
+    void setOutputHandler(OutputHandler handler) { m_outputHandler = std::move(handler); }
+    /// With true, no node that is connected from now on writes into its input.
+    void setConnectOption(bool copyAlways) { m_graph.setCopyAlways(copyAlways); }
+    void setStrictMessages(bool strict) { m_graph.setStrictMessages(strict); }
 
     /// Null where there is no such node.
     Node* findNode(const ElementIdHashedString& id) const;
@@ -71,9 +94,15 @@ public:
     std::vector<NodeDescription> describeGraph() const;
     /// Runs a frame: sends changed parameters to the nodes, then computes the render targets.
     ErrorValue process(const ImageDefinition& definition);
+    /// Sends one node its changed parameters ahead of the next frame. Throws where it refuses one.
+    void sendNodeMessages(const ElementIdHashedString& node);
+    /// The node gets its changed parameters first.
+    ErrorValue executeNodeAction(const ElementIdHashedString& node, const NodeMessage& action);
 
     /// Of the last frame.
     const GraphStatistics& statistics() const { return m_statistics; }
+    /// Empty unless that was a preflight.
+    const PreflightResults& preflightResults() const { return m_preflightResults; }
 
     Graph& graph() { return m_graph; }
 
@@ -82,7 +111,7 @@ private:
     {
         const NodeInterface* type;
         std::unique_ptr<MetaNode> node;
-        std::map<std::string, std::unique_ptr<DataSource>> dataSources; ///< by parameter
+        std::map<std::string, DataSourceFactory::Instance> dataSources; ///< by parameter
     };
     struct RenderTarget
     {
@@ -94,12 +123,19 @@ private:
     std::vector<Node*> getRootNodes();
     void activateRootNodes();
     void sendNodeMessages();
-    void runFrame(RenderOutputSet& outputs);
+    bool sendMessages(const NodeRecord& record, std::vector<NodeMessage> messages);
+    ErrorValue processFrame(const ImageDefinition& definition);
+    void computeTargets(const ImageDefinition& definition, RenderOutputSet& outputs);
+    void collectOutput(const ImageDefinition& definition, NodePortOut& port, RenderOutputSet& outputs);
+    ErrorValue dispatchOutput(const ImageDefinition& definition, const RenderOutputSet& outputs);
     void logTimings(const GraphStatistics& statistics) const;
 
     Services m_services;
     std::unique_ptr<Memory::MemAllocator> m_allocator;
     NodeComChannel m_comChannel;
+    NodeParameterStoreClient m_storeClient;
+    OutputHandler m_outputHandler;
+    PreflightResults m_preflightResults;
     std::map<ElementIdHashedString, NodeRecord> m_nodes;
     std::vector<RenderTarget> m_renderTargets;
     Graph m_graph;

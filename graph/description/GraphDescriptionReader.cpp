@@ -56,10 +56,14 @@ std::optional<NodeInterface::Version> parseVersion(const std::string& text)
 
 }
 
-std::vector<std::string> GraphDescriptionReader::read(const TiXmlElement& ipgraph)
+std::vector<std::string> GraphDescriptionReader::parseXml(const TiXmlElement* ipgraph)
 {
     m_processor.clear();
-    const TiXmlElement* first = ipgraph.FirstChildElement("node");
+    if (!ipgraph)
+        return {"No root element found."};
+    if (ipgraph->ValueStr() != "ipgraph")
+        report("Root element is not <ipgraph>, found <%s> instead.", ipgraph->ValueStr());
+    const TiXmlElement* first = ipgraph->FirstChildElement("node");
     for (const TiXmlElement* element = first; element; element = element->NextSiblingElement("node"))
         createNode(*element);
     for (const TiXmlElement* element = first; element; element = element->NextSiblingElement()) {
@@ -73,10 +77,10 @@ std::vector<std::string> GraphDescriptionReader::read(const TiXmlElement& ipgrap
             report("Expected <node>, <lut>, <lumalu> or <colormap> element, found <%s> at line %d", element->ValueStr(),
                    element->Row());
     }
-    connectNodes();
-    for (const auto& [name, source] : m_dataSources)
-        for (auto [at, end] = m_dataSourceParameters.equal_range(name); at != end; ++at)
-            source->setParameter(at->second.first, at->second.second);
+    buildGraph();
+    serveDataSources();
+    serveRootNodes();
+    m_processor.logDebug("parseXml: Found %ld nodes", m_nodes.size());
     return std::move(m_problems);
 }
 
@@ -96,43 +100,67 @@ void GraphDescriptionReader::createNode(const TiXmlElement& element)
 
 void GraphDescriptionReader::readNode(const TiXmlElement& element, const ElementIdHashedString& node)
 {
+    std::vector<ParameterEntry> entries;
+    const auto add = [&](ParameterEntry entry) {
+        // Of a parameter that is given twice only the later element counts.
+        const auto isSame = [&](const ParameterEntry& other) { return other.parameter == entry.parameter; };
+        entries.erase(std::remove_if(entries.begin(), entries.end(), isSame), entries.end());
+        entries.push_back(std::move(entry));
+    };
     for (const TiXmlElement* child = element.FirstChildElement(); child; child = child->NextSiblingElement()) {
-        if (child->ValueStr() == "param")
-            readParameter(*child, node);
-        else if (child->ValueStr() == "connection")
+        if (child->ValueStr() == "connection")
             readConnection(*child, node);
-        else
+        else if (child->ValueStr() != "param")
             report("Node '%s' contains unknown element '%s' at line %d", node.second(), child->ValueStr(),
                    child->Row());
+        else if (std::optional<ParameterEntry> entry = readParameter(*child, node))
+            add(std::move(*entry));
     }
+    for (ParameterEntry& entry : entries)
+        setParameter(node, std::move(entry));
 }
 
-void GraphDescriptionReader::readParameter(const TiXmlElement& element, const ElementIdHashedString& node)
+std::optional<GraphDescriptionReader::ParameterEntry>
+GraphDescriptionReader::readParameter(const TiXmlElement& element, const ElementIdHashedString& node)
 {
     const std::string name = requireAttribute(element, "name");
     const std::string text = requireAttribute(element, "value");
-    const auto dataSource = xmlAttribute(element, "datasource");
-    const std::string typeName = attributeOr(element, "type", dataSource ? "" : inferTypeName(text).c_str());
+    const std::string sourceName = attributeOr(element, "datasource", "");
+    std::string typeName = attributeOr(element, "type", "");
+    if (typeName.empty() && sourceName.empty())
+        typeName = inferTypeName(text);
     const auto type = typeNamed(typeName);
-    if (!type)
-        return report("Unknown type '%s' for parameter '%s' of node '%s'", typeName, name, node.toString());
-    const NodeInterface& nodeType = *m_services.nodeFactory.getNodeTypeInfo(node.first());
-    const NodeMessageDefinition* parameter = nodeType.findParameter(name);
-    if (!parameter || !acceptType(*type, *parameter, nodeType, element))
-        return;
+    if (!type) {
+        report("Unknown type '%s' for parameter '%s' of node '%s'", typeName, name, node.toString());
+        return std::nullopt;
+    }
+    NodeFactory& factory = m_services.nodeFactory;
+    const NodeMessageDefinition* parameter = factory.findMessageInfo(node.first(), name);
+    if (!parameter || !acceptType(*type, *parameter, *factory.getNodeTypeInfo(node.first()), element))
+        return std::nullopt;
+    if (sourceName.empty())
+        return ParameterEntry{parameter, text, {}};
 
-    if (dataSource) {
-        DataSourcePlugin* plugin = m_services.dataSources.getPlugin(node.first());
-        std::unique_ptr<DataSource> source = plugin ? plugin->createDataSource(name) : nullptr;
-        if (!source)
-            return report("No DataSource plugin found for node '%s', parameter '%s' at line %d", node.first(), name,
-                          element.Row());
-        m_dataSources.emplace(*dataSource, source.get());
-        m_processor.setDataSource(node.second(), name, std::move(source));
-        m_services.parameterStore.set(node, {name, text});
-    } else if (!text.empty() || parameter->defaultText) {
+    DataSourceFactory::Instance instance =
+        m_services.dataSourceFactory.createDataSource(node.first(), name, sourceName);
+    if (!instance.source) {
+        report("No DataSource plugin found for node '%s', parameter '%s' at line %d", node.first(), name,
+               element.Row());
+        return std::nullopt;
+    }
+    return ParameterEntry{parameter, text, std::move(instance)};
+}
+
+void GraphDescriptionReader::setParameter(const ElementIdHashedString& node, ParameterEntry entry)
+{
+    const NodeMessageDefinition& parameter = *entry.parameter;
+    if (entry.dataSource.source) {
+        m_dataSources.emplace_back(entry.dataSource.sourceName, entry.dataSource.source.get());
+        m_processor.setDataSource(node, parameter.key, std::move(entry.dataSource));
+        m_services.parameterStore.set(node, {parameter.key, entry.text});
+    } else if (!entry.text.empty() || parameter.defaultText) {
         // Without either it is a template's place for a value, not filled in.
-        m_processor.setParameter(node, *parameter, text);
+        m_processor.setParameter(node, parameter, entry.text);
     }
 }
 
@@ -174,11 +202,20 @@ void GraphDescriptionReader::readDataSources(const TiXmlElement& element)
     for (const TiXmlElement* source = element.FirstChildElement("source"); source;
          source = source->NextSiblingElement("source"))
     {
-        const std::string name = requireAttribute(*source, "name");
+        const std::string sourceName = requireAttribute(*source, "name");
+        if (!source->Attribute("name"))
+            continue;
         for (const TiXmlElement* parameter = source->FirstChildElement("param"); parameter;
              parameter = parameter->NextSiblingElement("param"))
-            m_dataSourceParameters.emplace(
-                name, std::pair(requireAttribute(*parameter, "name"), requireAttribute(*parameter, "value")));
+        {
+            const std::string name = requireAttribute(*parameter, "name");
+            const std::string value = requireAttribute(*parameter, "value");
+            // The empty name is that of parameters without a source.
+            if (sourceName.empty())
+                report("missing data source plugin for '%s' '%s'", name, value);
+            else if (parameter->Attribute("name") && parameter->Attribute("value"))
+                m_services.dataSourceFactory.parametersOf(sourceName).emplace_back(name, value);
+        }
     }
 }
 
@@ -189,26 +226,26 @@ void GraphDescriptionReader::readLuMaLu(const TiXmlElement& element)
         return report("Found lumalu with no name attribute at line %d", element.Row());
     ImageLuMaLuFactory& factory = m_services.luMaLuFactory;
     const std::string colormap = readColormap(element);
-    const std::string preLut = readLut(element, "lut1", [&](const std::string& lut, const std::string& path) {
-        factory.addPreLut(lut, readLutFile<float>(path));
-    });
-    const std::string postLut = readLut(element, "lut2", [&](const std::string& lut, const std::string& path) {
-        factory.addPostLut(lut, readLutFile<std::uint16_t>(path));
-    });
-    const TiXmlElement* lut2 = element.FirstChildElement("lut2");
-    if (const TiXmlElement* scaling = lut2 ? lut2->FirstChildElement("lutscaling") : nullptr)
-        factory.setLutScaling(postLut, leadingDouble(attributeOr(*scaling, "min", "0.0")),
-                              leadingDouble(attributeOr(*scaling, "max", "65535.0")));
+    const std::string preLut =
+        readLut(element, "lut1", [&](const std::string& lut, std::string_view text, const std::string& path) {
+            factory.addPreLut(lut, parseLut<float>(text, path, "size of lut 1: %ld"));
+        });
+    const std::string postLut =
+        readLut(element, "lut2", [&](const std::string& lut, std::string_view text, const std::string& path) {
+            factory.addPostLut(lut, parseLut<std::uint16_t>(text, path, "size of lut 2: %d"));
+            if (const TiXmlElement* scaling = element.FirstChildElement("lut2")->FirstChildElement("lutscaling"))
+                factory.setLutScaling(lut, leadingDouble(attributeOr(*scaling, "min", "0.0")),
+                                      leadingDouble(attributeOr(*scaling, "max", "65535.0")));
+        });
     factory.addLuMaLu(*name, colormap, preLut, postLut);
 }
 
 /// Numbers in groups of four: an index and its entries in the first three channels. The others are 0.
 template <class T>
-SKlut<T> GraphDescriptionReader::readLutFile(const std::string& path)
+SKlut<T> GraphDescriptionReader::parseLut(std::string_view text, const std::string& path, const char* sizeFormat)
 {
-    const std::string content = readFile(path, maxLutFileSize);
-    std::string_view text = trimmed(content);
     SKlut<T> lut(ImageLuMaLu::channels, ImageLuMaLu::depth);
+    std::int64_t size = 0;
     while (!text.empty()) {
         const auto index = takeInteger(text);
         const std::optional<T> entries[] = {takeNumber<T>(text), takeNumber<T>(text), takeNumber<T>(text)};
@@ -220,7 +257,9 @@ SKlut<T> GraphDescriptionReader::readLutFile(const std::string& path)
         }
         for (std::uint32_t channel = 0; channel < std::size(entries); ++channel)
             lut.channel(channel)[*index] = *entries[channel];
+        size = *index + 1;
     }
+    m_processor.logDebug(sizeFormat, size);
     return lut;
 }
 
@@ -229,13 +268,13 @@ std::string GraphDescriptionReader::readColormap(const TiXmlElement& luMaLu)
     const TiXmlElement* element = luMaLu.FirstChildElement("colormap");
     if (!element)
         return {};
-    const std::string name = requireAttribute(*element, "name");
     const TiXmlElement* data = element->FirstChildElement("data");
-    if (!data) {
+    if (!data)
         report("Found colormap with no 'data' element at line %d", element->Row());
-        return name;
-    }
-    std::string_view text = data->GetText() ? data->GetText() : "";
+    std::string_view text = trimmed(data && data->GetText() ? data->GetText() : "");
+    if (text.empty())
+        return {};
+    const std::string name = requireAttribute(*element, "name");
     Tobrik::matrix<double> matrix(3, 3);
     for (int i = 0; i < 9; ++i) {
         const auto number = takeDouble(text);
@@ -258,25 +297,57 @@ std::string GraphDescriptionReader::readLut(const TiXmlElement& luMaLu, const ch
     if (!element)
         return {};
     const std::string name = requireAttribute(*element, "name");
+    if (!element->Attribute("name"))
+        return name;
     const std::string path = requireAttribute(*element, "datafile");
-    const ErrorValue result = asResult([&] { read(name, path); });
+    if (!element->Attribute("datafile"))
+        return name;
+    const ErrorValue result = asResult([&] {
+        const std::string content = readFile(path, maxLutFileSize);
+        m_processor.logDebug("%s file %s with %ld bytes has been read", kind, path, content.size());
+        if (const std::string_view text = trimmed(content); !text.empty())
+            read(name, text, path);
+    });
     if (result.isError())
         report("Could not open file %s from line %d\n  - %s", path, element->Row(), result.message());
     return name;
 }
 
-void GraphDescriptionReader::connectNodes()
+void GraphDescriptionReader::buildGraph()
 {
     for (const ProcessorMetaGraph::Connection& connection : m_connections) {
-        const ErrorValue result = asResult([&] {
-            if (!m_processor.findNodeByName(connection.parent))
-                throw ErrorValue("buildGraph: Node %s has connection to non-exisiting node %s (%s).",
-                                 m_processor.findNodeByName(connection.node)->objectName(),
-                                 ElementIdHashedString("", connection.parent).toString(), connection.parent);
-            m_processor.addConnection(connection);
-        });
-        if (result.isError())
-            report("Error building graph\n  - %s", result.message());
+        const bool hasParent = m_processor.findNodeByName(connection.parent);
+        ErrorValue result =
+            hasParent ? asResult([&] { m_processor.addConnection(connection); })
+                      : ErrorValue("buildGraph: Node %s has connection to non-exisiting node %s (%s).",
+                                   m_processor.findNodeByName(connection.node)->objectName(),
+                                   ElementIdHashedString("", connection.parent).toString(), connection.parent);
+        if (!result.isError())
+            continue;
+        m_processor.logError("buildGraph: %s", result.message());
+        if (hasParent)
+            result.addContext("Error building graph");
+        report("%s", result.message());
+    }
+}
+
+void GraphDescriptionReader::serveDataSources()
+{
+    for (const auto& [sourceName, source] : m_dataSources)
+        for (const auto& [name, value] : m_services.dataSourceFactory.parametersOf(sourceName)) {
+            m_processor.logDebug("parseXml: Sending '%s'='%s' to datasource '%s'", name, value, sourceName);
+            source->setParameter(name, value);
+        }
+}
+
+/// A source of frames has its inputs before the render targets activate them.
+void GraphDescriptionReader::serveRootNodes()
+{
+    for (const ProcessorMetaGraph::NodeDescription& node : m_processor.describeGraph()) {
+        if (!node.type->inPorts.empty())
+            continue;
+        if (const ErrorValue result = asResult([&] { m_processor.sendNodeMessages(node.id); }); result.isError())
+            report("%s", result.message());
     }
 }
 

@@ -3,6 +3,7 @@
 #include "graph/ProcessorMetaGraph.h"
 
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,24 +21,34 @@ public:
     {}
 
     /// Replaces the processor's graph. The answer holds a text for each problem.
-    std::vector<std::string> read(const TiXmlElement& ipgraph);
+    std::vector<std::string> parseXml(const TiXmlElement* ipgraph);
 
 private:
+    struct ParameterEntry
+    {
+        const NodeMessageDefinition* parameter;
+        std::string text;
+        DataSourceFactory::Instance dataSource; ///< without a source for most
+    };
+
     void createNode(const TiXmlElement& element);
     void readNode(const TiXmlElement& element, const ElementIdHashedString& node);
-    void readParameter(const TiXmlElement& element, const ElementIdHashedString& node);
+    std::optional<ParameterEntry> readParameter(const TiXmlElement& element, const ElementIdHashedString& node);
+    void setParameter(const ElementIdHashedString& node, ParameterEntry entry);
     bool acceptType(ValueType found, const NodeMessageDefinition& parameter, const NodeInterface& nodeType,
                     const TiXmlElement& element);
     void readConnection(const TiXmlElement& element, const ElementIdHashedString& node);
     void readLuMaLu(const TiXmlElement& element);
     template <class T>
-    SKlut<T> readLutFile(const std::string& path);
+    SKlut<T> parseLut(std::string_view text, const std::string& path, const char* sizeFormat);
     // These answer the name of the part, empty where there is none.
-    using LutReader = std::function<void(const std::string& name, const std::string& path)>;
+    using LutReader = std::function<void(const std::string& name, std::string_view text, const std::string& path)>;
     std::string readColormap(const TiXmlElement& luMaLu);
     std::string readLut(const TiXmlElement& luMaLu, const char* kind, const LutReader& read);
     void readDataSources(const TiXmlElement& element);
-    void connectNodes();
+    void buildGraph();
+    void serveDataSources();
+    void serveRootNodes();
 
     std::string requireAttribute(const TiXmlElement& element, const char* name);
     template <class... Arguments>
@@ -54,8 +65,7 @@ private:
     const ProcessorMetaGraph::Services& m_services;
     std::map<const TiXmlElement*, ElementIdHashedString> m_nodes;
     std::vector<ProcessorMetaGraph::Connection> m_connections;
-    std::multimap<std::string, DataSource*> m_dataSources;
-    std::multimap<std::string, std::pair<std::string, std::string>> m_dataSourceParameters; ///< by source
+    std::vector<std::pair<std::string, DataSource*>> m_dataSources; ///< of the processor's nodes, by name
     std::vector<std::string> m_problems;
 };
 

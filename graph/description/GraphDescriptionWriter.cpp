@@ -1,7 +1,5 @@
 #include "graph/description/GraphDescriptionWriter.h"
 
-#include <set>
-
 namespace Kova
 {
 namespace
@@ -20,9 +18,9 @@ std::string dataSourceOf(const std::string& type, const std::string& parameter)
 /// The values stored for the node itself, each replaced by the one that a wildcard has for all.
 std::vector<NodeMessage> valuesOf(const ElementIdHashedString& node, const NodeParameterStore& parameters)
 {
-    std::vector<NodeMessage> values = parameters.getValues(node);
+    std::vector<NodeMessage> values = parameters.getDeclaredValues(node);
     for (const ElementIdHashedString& wildcard :
-         {ElementIdHashedString("*", node.second()), ElementIdHashedString(node.first(), "*"),
+         {ElementIdHashedString(node.first(), "*"), ElementIdHashedString("*", node.second()),
           ElementIdHashedString("*", "*")})
         for (const NodeMessage& wider : parameters.getValues(wildcard))
             for (NodeMessage& value : values)
@@ -54,28 +52,31 @@ TiXmlElement connectionElement(const ProcessorMetaGraph::Connection& connection)
 
 }
 
-std::unique_ptr<TiXmlElement> writeGraphDescription(const ProcessorMetaGraph& processor,
-                                                    const NodeParameterStore& parameters)
+std::unique_ptr<TiXmlElement> writeGraphDescription(const std::vector<ProcessorMetaGraph::NodeDescription>& nodes)
 {
     auto ipgraph = std::make_unique<TiXmlElement>("ipgraph");
     ipgraph->SetAttribute("version", "1.0");
-    std::set<std::pair<std::string, std::string>> written;
-    for (const ProcessorMetaGraph::NodeDescription& node : processor.describeGraph()) {
-        const std::string& type = node.id.first();
+    for (const ProcessorMetaGraph::NodeDescription& node : nodes) {
         const auto& [major, minor, patch, build] = node.type->version;
         TiXmlElement element("node");
         element.SetAttribute("id", node.id.second());
-        element.SetAttribute("type", type);
+        element.SetAttribute("type", node.id.first());
         element.SetAttribute("version", formatString("%d.%d.%d.%d", major, minor, patch, build));
         for (const ProcessorMetaGraph::Connection& connection : node.connections)
             element.InsertEndChild(connectionElement(connection));
-        for (const NodeMessage& value : valuesOf(node.id, parameters))
-            if (const auto text = textFromValue(value.value);
-                text && node.type->findParameter(value.name) && written.emplace(type, value.name).second)
-                element.InsertEndChild(parameterElement(type, value.name, text->type, text->text));
         ipgraph->InsertEndChild(element);
     }
     return ipgraph;
+}
+
+void writeParameters(TiXmlElement& ipgraph, const NodeParameterStore& parameters, WrittenParameters& written)
+{
+    for (TiXmlElement* node = ipgraph.FirstChildElement("node"); node; node = node->NextSiblingElement("node")) {
+        const std::string type = node->Attribute("type");
+        for (const NodeMessage& value : valuesOf({type, node->Attribute("id")}, parameters))
+            if (const auto text = textFromValue(value.value); text && written.emplace(type, value.name).second)
+                node->InsertEndChild(parameterElement(type, value.name, text->type, text->text));
+    }
 }
 
 }

@@ -18,13 +18,13 @@ ErrorValue NodeComChannel::open(const ElementIdHashedString& node)
     return {};
 }
 
-ErrorValue NodeComChannel::post(NodeMessage message)
+ErrorValue NodeComChannel::post(NodeMessage message, PostKind kind)
 {
     if (!m_hub)
         return ErrorValue("internal error: no message hub");
     if (!m_isOpen)
         return ErrorValue("Channel is not open");
-    m_pending.push_back(std::move(message));
+    m_pending.push_back({std::move(message), kind});
     return {};
 }
 

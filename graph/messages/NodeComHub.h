@@ -12,27 +12,35 @@
 namespace Kova
 {
 
-/// Forwards what nodes post to whoever subscribed to the sending node. Nothing is written back to the parameter store:
-/// the node would not know the names of the values that it publishes.
+/// Where the hub saves posts of the kind Store.
+class NodeComStorage
+{
+public:
+    virtual ~NodeComStorage() = default;
+    virtual ErrorValue save(const ElementIdHashedString& node, const NodeMessage& value) = 0;
+};
+
+/// Forwards what nodes post to whoever subscribed to the sending node. The posts of a node without subscribers end
+/// here: they aren't saved either.
 class NodeComHub
 {
 public:
     using Notification =
         boost::signals2::signal<void(const ElementIdHashedString&, int subscriber, const std::vector<NodeMessage>&)>;
 
+    explicit NodeComHub(NodeComStorage* storage = nullptr) : m_storage(storage) {}
+
     /// The message name "*" stands for all messages of the node.
     void subscribe(const ElementIdHashedString& sender, const std::string& messageName, int subscriber);
     Notification& notification() { return m_notification; }
 
-    ErrorValue deliver(const ElementIdHashedString& sender, const std::vector<NodeMessage>& messages);
+    /// A save that fails holds nothing up; the result is that of the last one.
+    ErrorValue deliver(const ElementIdHashedString& sender, const std::vector<NodeComMessage>& posts);
 
 private:
     using Subscribers = std::map<std::string, std::vector<int>>;
 
-    /// The messages for each subscriber.
-    std::map<int, std::vector<NodeMessage>> collect(const ElementIdHashedString& sender,
-                                                    const std::vector<NodeMessage>& messages);
-
+    NodeComStorage* m_storage;
     std::mutex m_lock;
     std::map<ElementIdHashedString, Subscribers> m_subscriptions;
     Notification m_notification;

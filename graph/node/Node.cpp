@@ -47,13 +47,13 @@ MessageResult Node::receiveMsg(const NodeMessage& message)
     });
 }
 
-void Node::publish(std::vector<NodeMessage> values) const
+void Node::publish(std::vector<NodeMessage> values, PostKind kind) const
 {
     if (!m_channel)
         return;
     m_channel->open(m_id).throwIfError();
     for (NodeMessage& value : values)
-        m_channel->post(std::move(value)).throwIfError();
+        m_channel->post(std::move(value), kind).throwIfError();
     m_channel->close().throwIfError();
 }
 

@@ -80,7 +80,7 @@ public:
     virtual int getMaxCpuThreads() const { return m_parallel.numThreads(); }
 
     /// Publishes values; does nothing where nobody listens.
-    void publish(std::vector<NodeMessage> values) const;
+    void publish(std::vector<NodeMessage> values, PostKind kind = PostKind::Store) const;
 
 protected:
     /// Runs once, before the first frame.

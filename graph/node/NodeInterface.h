@@ -51,10 +51,15 @@ struct NodeInterface
     std::vector<std::string> inPorts{"in"};
     std::vector<std::string> outPorts{"out"};
     std::vector<std::string> labels;
+    bool hasModes = false; ///< of root types only, like the modes
     std::vector<std::string> modes;
 
     bool hasCpuImplementation() const { return static_cast<bool>(createCpuNode); }
     bool hasGpuImplementation() const { return static_cast<bool>(createGpuNode); }
+    /// Those that the type has a maker for.
+    std::vector<Implementation> implementations() const;
+    std::vector<std::string> implementationNames() const;
+
     /// Null where there is no parameter of that key.
     const NodeMessageDefinition* findParameter(const std::string& key) const;
 };

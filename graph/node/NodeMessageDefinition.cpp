@@ -2,6 +2,20 @@
 
 namespace Kova
 {
+namespace
+{
+
+template <class Value>
+ErrorValue getDefault(const NodeMessageDefinition& definition, ValueType type, Value* value, const char* errorFormat)
+{
+    if (definition.type != type)
+        return ErrorValue(errorFormat, valueTypeName(definition.type));
+    if (value)
+        *value = boost::any_cast<Value>(valueFromText(type, definition.defaultText.value_or("")));
+    return {};
+}
+
+}
 
 const char* valueTypeName(ValueType type)
 {
@@ -38,6 +52,36 @@ std::optional<ValueText> textFromValue(const boost::any& value)
     if (const std::string* text = boost::any_cast<std::string>(&value))
         return ValueText{ValueType::String, *text};
     return std::nullopt;
+}
+
+NodeMessageDefinition NodeMessageDefinition::fromInt(const std::string& name, int defaultValue, int flag)
+{
+    return {name, name, ValueType::Int, formatString("%d", defaultValue), flag, {}, {}};
+}
+
+NodeMessageDefinition NodeMessageDefinition::fromDouble(const std::string& name, double defaultValue)
+{
+    return {name, name, ValueType::Double, formatString("%f", defaultValue), 1, {}, {}};
+}
+
+ErrorValue NodeMessageDefinition::getIntValue(int* value) const
+{
+    return getDefault(*this, ValueType::Int, value, "Message type declared as INT, but used as '%s'");
+}
+
+ErrorValue NodeMessageDefinition::getDoubleValue(double* value) const
+{
+    return getDefault(*this, ValueType::Double, value, "Message type declared as DOUBLE, but used as '%s'");
+}
+
+ErrorValue NodeMessageDefinition::getBoolValue(bool* value) const
+{
+    return getDefault(*this, ValueType::Bool, value, "Message type declared as BOOL, but used as '%s'");
+}
+
+ErrorValue NodeMessageDefinition::getStringValue(std::string* value) const
+{
+    return getDefault(*this, ValueType::String, value, "Message type declared as STRING, but used as '%s'");
 }
 
 }

@@ -50,6 +50,16 @@ struct NodeMessageDefinition
     int flag = 1;
     std::string description;
     std::vector<std::string> allowedValues;
+
+    /// Key and message have one name.
+    static NodeMessageDefinition fromInt(const std::string& name, int defaultValue, int flag = 1);
+    static NodeMessageDefinition fromDouble(const std::string& name, double defaultValue);
+
+    /// The default, where the parameter has that type. Without a place for the value only the type is checked.
+    ErrorValue getIntValue(int* value) const;
+    ErrorValue getDoubleValue(double* value) const;
+    ErrorValue getBoolValue(bool* value) const;
+    ErrorValue getStringValue(std::string* value) const;
 };
 
 }

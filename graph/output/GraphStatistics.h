@@ -17,7 +17,8 @@ struct GraphStatistics
     };
 
     int processedNodes = 0;
-    int cleanNodes = 0; ///< out ports whose data was still good
+    int cleanNodes = 0;        ///< out ports whose data was still good
+    double setupSeconds = 0.0; ///< to find the order of the nodes
     double totalSeconds = 0.0;
     double outputMilliseconds = 0.0;
     std::vector<NodeTiming> nodeTimings; ///< in the order of the calls
@@ -26,6 +27,7 @@ struct GraphStatistics
     {
         processedNodes += run.processedNodes;
         cleanNodes += run.cleanNodes;
+        setupSeconds += run.setupSeconds;
         totalSeconds += run.totalSeconds;
         outputMilliseconds += run.outputMilliseconds;
         nodeTimings.insert(nodeTimings.end(), run.nodeTimings.begin(), run.nodeTimings.end());

@@ -1,6 +1,7 @@
 #include "graph/workers/ParallelProcessor.h"
 
 #include <algorithm>
+#include <atomic>
 #include <thread>
 
 namespace Kova
@@ -23,6 +24,16 @@ ErrorValue runOnNewThreads(int count, const ThreadPool::Job& job)
     for (std::thread& thread : threads)
         thread.join();
     return result;
+}
+
+/// The pool may have more workers than this run is to use: it gets one job for each thread, which take turns at ours.
+void runOnPool(ThreadPool& pool, int threads, int count, const ThreadPool::Job& job)
+{
+    std::atomic<int> next{0};
+    pool.runJobs(std::min(count, std::max(threads, 1)), [&](int /*thread*/) {
+        for (int index = next++; index < count; index = next++)
+            job(index);
+    });
 }
 
 }
@@ -78,7 +89,7 @@ ErrorValue ParallelProcessor::run(int count, const std::function<void(int index)
     else if (m_model == ThreadingModel::Native)
         joined = runOnNewThreads(count, guarded);
     else
-        m_pool->runJobs(count, guarded);
+        runOnPool(*m_pool, m_numThreads, count, guarded);
 
     for (const ErrorValue& result : results) {
         if (!result.isError())

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/ErrorValue.h"
+
 #include <map>
 #include <memory>
 #include <string>
@@ -23,6 +25,8 @@ class DataSourcePlugin
 public:
     virtual ~DataSourcePlugin() = default;
     virtual std::unique_ptr<DataSource> createDataSource(const std::string& parameterName) = 0;
+    /// Takes back a source that is no longer used.
+    virtual ErrorValue releaseDataSource(std::unique_ptr<DataSource> /*source*/) { return {}; }
 };
 
 /// The data sources by the node type that they serve. The library itself registers none.

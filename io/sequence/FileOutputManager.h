@@ -21,6 +21,8 @@ public:
     }
 
     void setSaveThread(std::unique_ptr<SaveThread> thread) { m_saveThread = std::move(thread); }
+    /// Null where there is none.
+    SaveThread* saveThread() const { return m_saveThread.get(); }
 
 private:
     std::unique_ptr<SaveThread> m_saveThread;

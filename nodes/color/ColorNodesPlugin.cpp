@@ -27,7 +27,7 @@ std::unique_ptr<NodePluginInterface> makeColorNodesPlugin()
         if (type.typeName.find("Matrix") != std::string::npos)
             type.labels.push_back("Matrix");
     }
-    return std::make_unique<NodePluginInterface>("", 9, std::move(types));
+    return std::make_unique<NodePluginInterface>("", 9, std::move(types), NodePluginInterface::TypeOrder::AsGiven);
 }
 
 }

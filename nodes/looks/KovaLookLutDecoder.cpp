@@ -22,7 +22,7 @@ void KovaLookLutDecoder::prepare(Frame& frame, const ImageShape& input)
     if (m_hasLut && mustWrite)
         writeFile();
     if (m_displaysLut)
-        frame.node.publish({{"KovaLookLut", m_hasLut ? m_decodedLut : SKlut<std::uint16_t>(0, 0)}});
+        frame.node.publish({{"KovaLookLut", m_hasLut ? m_decodedLut : SKlut<std::uint16_t>(0, 0)}}, PostKind::Forward);
     if (!isIdentity())
         CurveOperation::prepare(frame, input);
 }

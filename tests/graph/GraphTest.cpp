@@ -149,8 +149,10 @@ TEST_F(GraphTest, TellsWhyANodeRefusesAMessage)
     };
     EXPECT_EQ(failure({"gain", 1}), "");
     graph.setStrictMessages(true);
-    EXPECT_EQ(failure({"gain", 1}), "Sending message gain to ElementID(Adder:a) failed (unknown message)\n  - "
-                                    "ElementID(Adder:a): unknown message type 'gain'");
+    EXPECT_EQ(
+        failure({"gain", 1}),
+        "Sending message gain to ElementID(Adder:a) failed (ElementID(Adder:a): unknown message type 'gain')\n  - "
+        "ElementID(Adder:a): unknown message type 'gain'");
     EXPECT_EQ(failure({"setGain", 1.0}),
               "Sending message setGain to ElementID(Adder:a) failed\n  - ElementID(Adder:a): invalid data type double "
               "in message 'setGain' (boost::bad_any_cast: failed conversion using boost::any_cast).");

@@ -59,12 +59,14 @@ protected:
     NodeFactory factory{plugins};
     NodeParameterStore store;
     ImageLuMaLuFactory luMaLus;
-    DataSourcePluginManager dataSources;
+    DataSourcePluginManager dataSourcePlugins;
+    DataSourceFactory dataSources{dataSourcePlugins};
+    ScriptManager scripts;
     PerformanceMonitor monitor;
     InputManager inputs{monitor};
     NodeComHub hub;
     RenderOutputSignal outputs;
-    ProcessorMetaGraph processor{{factory, store, luMaLus, dataSources, inputs, hub, outputs},
+    ProcessorMetaGraph processor{{factory, store, luMaLus, dataSources, scripts, inputs, hub, outputs},
                                  Memory::ManagedMemAllocator()};
 };
 

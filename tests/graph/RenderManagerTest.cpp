@@ -106,7 +106,7 @@ TEST(RenderManager, ReportsWhatIsWrongWithADescription)
          "No DataSource plugin found for node 'BayerColorBalance', parameter 'red' at line 1"},
         {balance("<connection/>"), "Node 'b' has a <connection> element without parent attribute at line 1"},
         {balance("<connection parent='x'/>"),
-         "Error building graph\n  - buildGraph: Node ElementID(BayerColorBalance:b) has connection to non-exisiting "
+         "buildGraph: Node ElementID(BayerColorBalance:b) has connection to non-exisiting "
          "node ElementID(:x) (x)."},
         {input + balance("<connection parent='in' outport='left'/>"),
          "Error building graph\n  - Out port with ID 'left' not found"},
@@ -294,8 +294,7 @@ TEST(RenderManager, NeedsAnEngineAndAGraph)
 {
     RenderManager engine;
     EXPECT_EQ(engine.singleRun("").message(), "No Processors available");
-    EXPECT_EQ(engine.initGpu(Memory::StandardMemAllocator()).message(),
-              "Error initializing OpenGL\n  - GPU has not been set.");
+    EXPECT_EQ(engine.initGpu(Memory::StandardMemAllocator()).message(), "GPU has not been set.");
     engine.setGpuEnabled(false);
     EXPECT_FALSE(engine.initGpu(Memory::StandardMemAllocator()).isError());
     EXPECT_EQ(engine.setRenderTarget({"none"}).message(), "Render target node 'none' not found.");

@@ -9,3 +9,9 @@ KOVARAW_OPTIONS __tsan_default_options()
 {
     return "allocator_may_return_null=1";
 }
+
+/// The software renderer is not instrumented, so the sanitizer can't see how its threads wait for each other.
+KOVARAW_OPTIONS __tsan_default_suppressions()
+{
+    return "race:swrast_dri.so\nmutex:swrast_dri.so\n";
+}

@@ -288,9 +288,11 @@ void ProcessingGraphParameterizer::parameterizeOutputColors() const
     send("Nolic->Video", join({{{"inputLut", std::string("ToneMapCurveV3")},
                                 {"outputLut", std::string("GammaCurveV3")},
                                 {"asa", double(s.getISO())},
-                                {"colorSpace", gammaColorSpace(m_settings)},
-                                {"dataOffset", blackLevel}},
+                                {"colorSpace", gammaColorSpace(m_settings)}},
                                matrix}));
+    // Only "SaturationMatrix" works around the black level; the matrix node of the older version doesn't.
+    if (m_settings.getProcessingVersion() == 4.0)
+        send("Nolic->Video", {{"dataOffset", blackLevel}});
     if (has("ACES")) {
         requireOrvel(m_settings);
         const ColorDataSet& data = s.getNDFilter() == 1 ? ColorDataSet::acesNdFilter() : ColorDataSet::aces();

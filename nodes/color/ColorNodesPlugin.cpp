@@ -1,11 +1,21 @@
 #include "nodes/color/ColorNodesPlugin.h"
 
+#include "nodes/color/ColorOrder.h"
 #include "nodes/color/balance/BayerColorBalance.h"
+#include "nodes/color/balance/Brightness.h"
 #include "nodes/color/balance/ColorBalance.h"
+#include "nodes/color/balance/ColorOffset.h"
+#include "nodes/color/balance/ColorTemperature.h"
 #include "nodes/color/balance/Gain.h"
 #include "nodes/color/matrix/ColorMatrix.h"
 #include "nodes/color/matrix/ColorMatrixAdaptive.h"
+#include "nodes/color/matrix/ColorMatrixAdaptiveGainOffs.h"
 #include "nodes/color/matrix/SaturationMatrix.h"
+#include "nodes/color/saturation/HighlightDesaturation.h"
+#include "nodes/color/saturation/Monochrome.h"
+#include "nodes/color/saturation/Saturation.h"
+#include "nodes/color/tone/Gamma.h"
+#include "nodes/color/tone/VideoCurve.h"
 
 namespace Kova
 {
@@ -14,13 +24,24 @@ std::unique_ptr<NodePluginInterface> makeColorNodesPlugin()
 {
     constexpr Capabilities withoutThreading{true, false};
     std::vector<NodeInterface> types{
+        imageNodeType<Brightness>("Brightness", {1, 0, 0, 4}, withoutThreading),
+        imageNodeType<Saturation>("Saturation", {1, 0, 0, 2}, withoutThreading),
+        imageNodeType<Monochrome>("Monochrome", {1, 0, 0, 2}, withoutThreading),
         imageNodeType<ColorBalance>("ColorBalance", {1, 0, 0, 4}),
+        imageNodeType<ColorTemperature>("ColorTemperature", {1, 0, 0, 2}, withoutThreading),
+        imageNodeType<ColorOffset>("ColorOffset", {1, 0, 0, 3}, withoutThreading),
+        imageNodeType<ColorOffsetRgb>("ColorOffsetRGB", {1, 0, 0, 3}, withoutThreading),
+        imageNodeType<Gamma>("Gamma", {1, 0, 0, 2}, withoutThreading),
         imageNodeType<Gain>("Gain", {1, 0, 0, 4}, withoutThreading),
         imageNodeType<GainRgb>("GainRGB", {1, 0, 0, 4}, withoutThreading),
+        imageNodeType<VideoCurve>("VideoCurve", {1, 0, 0, 1}, withoutThreading),
         imageNodeType<ColorMatrix>("ColorMatrix", {1, 0, 0, 9}),
         imageNodeType<ColorMatrixAdaptive>("ColorMatrixAdaptive", {1, 0, 0, 10}),
+        imageNodeType<ColorMatrixAdaptiveGainOffs>("ColorMatrixAdaptiveGainOffs", {1, 0, 0, 6}, withoutThreading),
+        imageNodeType<HighlightDesaturation>("HighlightDesaturation", {1, 0, 0, 3}, withoutThreading),
         imageNodeType<BayerColorBalance>("BayerColorBalance", {1, 0, 0, 5}),
         imageNodeType<SaturationMatrix>("SaturationMatrix", {1, 0, 0, 1}),
+        imageNodeType<ColorOrder>("ColorOrder", {1, 0, 0, 2}, withoutThreading),
     };
     for (NodeInterface& type : types) {
         type.labels = {"Colors"};

@@ -36,8 +36,22 @@ const ParameterTable<Camera2VideoCurve>& Camera2VideoCurve::parameters()
 
 const SKlut<std::uint16_t>& Camera2VideoCurve::generateLut()
 {
+    logPreset(m_preset, "Camera2VideoCurveNodeBase::generateLut: Using preset 'Orvel'",
+              "Camera2VideoCurveNodeBase::generateLut: Using preset 'Zarn1/Zarn2'",
+              "Camera2VideoCurveNodeBase::generateLut: Using custom parameters");
     return m_generator.lutFor(nolicPreset(m_preset, m_encoding), m_asa, toneCurvePreset(m_preset, m_shape),
                               m_lutBitDepth);
+}
+
+void Camera2VideoCurve::compute(const Image& input, Image& output, Frame& frame) const
+{
+    if (m_lutBitDepth == 16)
+        frame.node.logDebug("Lut bit depth is 16");
+    else if (m_lutBitDepth == 14)
+        frame.node.logDebug("Lut bit depth is 14");
+    else
+        frame.node.logDebug("Lut bit depth is other: '%d'", m_lutBitDepth);
+    CurveOperation::compute(input, output, frame);
 }
 
 }

@@ -26,6 +26,8 @@ class Camera2VideoCurve : public CurveOperation
 public:
     static const ParameterTable<Camera2VideoCurve>& parameters();
 
+    void compute(const Image& input, Image& output, Frame& frame) const override;
+
 private:
     const SKlut<std::uint16_t>& generateLut() override;
 

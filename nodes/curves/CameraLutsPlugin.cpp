@@ -6,6 +6,7 @@
 #include "nodes/curves/GammaCurveV3.h"
 #include "nodes/curves/Nolic.h"
 #include "nodes/curves/Nolicv3.h"
+#include "nodes/curves/OrvelLuMaLu.h"
 #include "nodes/curves/QLut.h"
 #include "nodes/curves/ToneMapCurve.h"
 #include "nodes/curves/ToneMapCurveV3.h"
@@ -61,14 +62,17 @@ NodeInterface camera2VideoCurveV3Type()
         int integer;
     };
     NodeInterface type = imageNodeType<Camera2VideoCurve>("Camera2VideoCurveV3", {1, 0, 0, 3});
-    type.parameters = ParameterTable<Declared>{
-        Parameter<Declared>("preset", &Declared::preset, "Orvel").allowed({"Orvel", "free"}),
-        {"Asa", &Declared::number, "400.000000"},
-        {"knee", &Declared::number, "0.500000"},
-        {"shoulder", &Declared::number, "0.500000"},
-        {"maxValue", &Declared::integer, "65535"},
-        {"lutBitDepth", &Declared::integer, "16"},
-    }.with(numberParameters(&Declared::encoding)).definitions();
+    type.parameters =
+        ParameterTable<Declared>{
+            Parameter<Declared>("preset", &Declared::preset, "Orvel").allowed({"Orvel", "free"}),
+            {"Asa", &Declared::number, "400.000000"},
+            {"knee", &Declared::number, "0.500000"},
+            {"shoulder", &Declared::number, "0.500000"},
+            {"maxValue", &Declared::integer, "65535"},
+            {"lutBitDepth", &Declared::integer, "16"},
+        }
+            .with(numberParameters(&Declared::encoding))
+            .definitions();
     return type;
 }
 
@@ -88,6 +92,7 @@ std::unique_ptr<NodePluginInterface> makeCameraLutsPlugin()
         imageNodeType<QLut>("QLut16to12", {1, 0, 0, 5}, {}, QLutDirection::Compress),
         imageNodeType<QLut>("QLut12to16", {1, 0, 0, 5}, {}, QLutDirection::Expand),
         imageNodeType<DebayerLuts>("DebayerLuts", {1, 0, 0, 1}),
+        imageNodeType<OrvelLuMaLu>("OrvelLuMaLu", {1, 0, 0, 3}),
     };
     auto plugin = std::make_unique<NodePluginInterface>("KOVA Cameras", 12, std::move(types));
     plugin->setValueAction([](const std::string& name, const boost::any& value) {

@@ -1,5 +1,7 @@
 #include "nodes/curves/CurveOperation.h"
 
+#include "nodes/shared/SampleTable.h"
+
 namespace Kova
 {
 
@@ -11,18 +13,19 @@ void CurveOperation::prepare(Frame& /*frame*/, const ImageShape& /*input*/)
     m_lutDirty = false;
 }
 
-void CurveOperation::compute(const Image& input, Image& output, Frame& frame) const
+void CurveOperation::row(ConstRows in, Rows out, int width, int /*y*/) const
 {
-    const std::uint16_t* const entries = m_entries;
-    frame.parallel.stripes(input.rows(), [&](const Stripe& stripe) {
-        for (int plane = 0; plane < input.planeCount(); ++plane)
-            for (int y = stripe.start; y < stripe.end(); ++y) {
-                const std::uint16_t* const in = input.plane(plane).rowAddress(y);
-                std::uint16_t* const out = output.plane(plane).rowAddress(y);
-                for (int x = 0; x < input.cols(); ++x)
-                    out[x] = entries[in[x]];
-            }
-    });
+    lookUpRows(in, out, in.planes(), width, m_entries);
+}
+
+void logPreset(const std::string& preset, const char* orvelLine, const char* zarnLine, const char* freeLine)
+{
+    if (preset == "Orvel")
+        logDbg("%s", orvelLine);
+    else if (preset == "Zarn1" || preset == "Zarn2")
+        logDbg("%s", zarnLine);
+    else if (preset == "free")
+        logDbg("%s", freeLine);
 }
 
 }

@@ -17,8 +17,7 @@ class CurveOperation : public ImageOperation
 {
 public:
     void prepare(Frame& frame, const ImageShape& input) override;
-    /// Not by `row`, which sees no more than eight planes.
-    void compute(const Image& input, Image& output, Frame& frame) const override;
+    void row(ConstRows in, Rows out, int width, int y) const override;
     int computedPlanes() const override { return allPlanes; }
 
 protected:
@@ -30,6 +29,9 @@ private:
 
     const std::uint16_t* m_entries = nullptr;
 };
+
+/// Writes the debug line for the preset that a curve of the first generation is made from.
+void logPreset(const std::string& preset, const char* orvelLine, const char* zarnLine, const char* freeLine);
 
 /// A struct of numbers that are parameters lists them as `fields`.
 template <class Block>

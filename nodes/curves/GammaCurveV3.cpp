@@ -52,9 +52,10 @@ const ParameterTable<GammaCurveV3>& GammaCurveV3::parameters()
 
 const SKlut<std::uint16_t>& GammaCurveV3::generateLut()
 {
-    return m_generator.lutFor(m_colorSpace == "free" ? GammaSegment(m_power, m_offset)
-                                                     : GammaSegment::forColorSpace(m_colorSpace),
-                              m_maxValue);
+    if (m_colorSpace != "free")
+        return m_generator.lutFor(GammaSegment::forColorSpace(m_colorSpace), m_maxValue);
+    logDbg("GammaCurveV3NodeBase::generateLut: Using custom parameters");
+    return m_generator.lutFor(GammaSegment(m_power, m_offset), m_maxValue);
 }
 
 }

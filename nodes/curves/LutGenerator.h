@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/lut/SKlut.h"
-#include "graph/node/ImageOperation.h"
+#include "nodes/shared/SampleTable.h"
 
 #include <algorithm>
 #include <memory>
@@ -11,8 +11,6 @@
 
 namespace Kova
 {
-
-constexpr int lutEntries = 65536;
 
 /// The generators that can be chosen by name at run time.
 enum class LutType
@@ -87,13 +85,6 @@ protected:
 private:
     bool m_isStale = true;
 };
-
-template <class Curve>
-void fillEntries(std::uint16_t* entries, const Curve& curve)
-{
-    for (int i = 0; i < lutEntries; ++i)
-        entries[i] = toSample(curve(i));
-}
 
 /// A curve from 0 to 1 that stands for 0 to maxValue, in and out.
 template <class Curve>

@@ -73,6 +73,9 @@ const ParameterTable<Nolic>& Nolic::parameters()
 
 const SKlut<std::uint16_t>& Nolic::generateLut()
 {
+    logPreset(m_preset, "NolicNodeBase::generateLut: Using preset 'Orvel'",
+              "NolicNodeBase::generateLut: Using preset 'Zarn1/Zarn2'",
+              "NolicNodeBase::generateLut: Using custom parameters");
     return m_generator.lutFor(nolicPreset(m_preset, m_encoding), m_maxValue, static_cast<float>(m_asa));
 }
 

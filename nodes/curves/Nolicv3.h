@@ -88,7 +88,16 @@ public:
 private:
     const SKlut<std::uint16_t>& generateLut() override
     {
-        return m_generator.lutFor(nolicv3Preset(m_preset, m_encoding), m_maxValue, static_cast<float>(m_asa));
+        const Nolicv3Parameters& encoding = nolicv3Preset(m_preset, m_encoding);
+        constexpr bool isInverted = std::is_same_v<Generator, InvertedNolicv3Generator>;
+        if (m_preset == "free")
+            logDbg(isInverted ? "InvertedNolicv3NodeBase::generateLut: Using custom parameters"
+                              : "Nolicv3NodeBase::generateLut: Using custom parameters");
+        else
+            logDbg(isInverted ? "InvertedNolicv3NodeBase::generateLut: Using preset 'Orvel' with %f ASA"
+                              : "Nolicv3NodeBase::generateLut: Using preset 'Orvel' with %f ASA",
+                   m_asa);
+        return m_generator.lutFor(encoding, m_maxValue, static_cast<float>(m_asa));
     }
 
     Generator m_generator;

@@ -30,11 +30,28 @@ std::vector<int> parseQLutParameterString(const std::string& text, bool& dump)
     return numbers;
 }
 
+const SKlut<std::uint16_t>& QLutGenerator::lutForTexts(const std::string& pointsText, const std::string& levelsText,
+                                                       QLutDirection direction)
+{
+    bool dumpPoints = false;
+    bool dumpLevels = false;
+    const std::vector<int> levels = parseQLutParameterString(levelsText, dumpLevels);
+    const std::vector<int> points = parseQLutParameterString(pointsText, dumpPoints);
+    const SKlut<std::uint16_t>& lut = lutFor(points, levels, direction);
+    if (dumpPoints || dumpLevels) {
+        const char* const suffix = direction == QLutDirection::Compress ? "-16to12.lut" : "-12to16.lut";
+        const ErrorValue written = lut.writeFile("/tmp/" + pointsText + suffix, LutWriteMode::ByName);
+        if (written.isError())
+            logErr("%s", written.message());
+    }
+    return lut;
+}
+
 const ParameterTable<QLut>& QLut::parameters()
 {
     static const ParameterTable<QLut> table =
         ParameterTable<QLut>{
-            {"setQuantizationPoints", &QLut::m_points, "1023,2047,4095,8191,16383,32767,65535"},
+            {"setQuantizationPoints", &QLut::m_points, defaultQuantizationPoints},
             {"setQuantizationLevels", &QLut::m_levels, ""},
         }
             .marking(&QLut::m_lutDirty);
@@ -43,18 +60,7 @@ const ParameterTable<QLut>& QLut::parameters()
 
 const SKlut<std::uint16_t>& QLut::generateLut()
 {
-    bool dumpPoints = false;
-    bool dumpLevels = false;
-    const std::vector<int> levels = parseQLutParameterString(m_levels, dumpLevels);
-    const std::vector<int> points = parseQLutParameterString(m_points, dumpPoints);
-    const SKlut<std::uint16_t>& lut = m_generator.lutFor(points, levels, m_direction);
-    if (dumpPoints || dumpLevels) {
-        const char* const suffix = m_direction == QLutDirection::Compress ? "-16to12.lut" : "-12to16.lut";
-        const ErrorValue written = lut.writeFile("/tmp/" + m_points + suffix, LutWriteMode::ByName);
-        if (written.isError())
-            logErr("%s", written.message());
-    }
-    return lut;
+    return m_generator.lutForTexts(m_points, m_levels, m_direction);
 }
 
 }

@@ -7,10 +7,17 @@
 namespace Kova
 {
 
+/// So 16 bits fit into 12: full precision in the shadows, half as much in every further octave.
+constexpr const char* defaultQuantizationPoints = "1023,2047,4095,8191,16383,32767,65535";
+
 class QLutGenerator : public CurveGenerator<fillQLut>
 {
 public:
     QLutGenerator() { setParameters({}, {}, QLutDirection::Compress); }
+
+    /// The table for points and levels as parameters give them. With "dump" in either it is also written to a file.
+    const SKlut<std::uint16_t>& lutForTexts(const std::string& pointsText, const std::string& levelsText,
+                                            QLutDirection direction);
 };
 
 /// The numbers of a comma-separated list. The word "dump" among them sets `dump`.
@@ -27,8 +34,7 @@ private:
 
     QLutDirection m_direction;
     QLutGenerator m_generator;
-    /// So 16 bits fit into 12: full precision in the shadows, half as much in every further octave.
-    std::string m_points = "1023,2047,4095,8191,16383,32767,65535";
+    std::string m_points = defaultQuantizationPoints;
     std::string m_levels;
 };
 

@@ -62,6 +62,9 @@ const ParameterTable<ToneMapCurve>& ToneMapCurve::parameters()
 
 const SKlut<std::uint16_t>& ToneMapCurve::generateLut()
 {
+    logPreset(m_preset, "ToneMapCurveNodeBase::generateLut: Using preset 'Orvel'",
+              "ToneMapCurveNodeBase::generateLut: Using preset 'Zarn1/Zarn2'",
+              "ToneMapCurveNodeBase::generateLut: Using custom parameters");
     return m_generator.lutFor(toneCurvePreset(m_preset, m_shape), m_maxValue);
 }
 

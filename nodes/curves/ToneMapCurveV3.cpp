@@ -11,7 +11,6 @@ namespace
 {
 
 constexpr int displayEntries = 4096;
-constexpr double builtInShape = 0.5;
 
 /// The spline, or a look table in its place.
 class ToneMap
@@ -200,16 +199,19 @@ LookTable ToneMapCurveV3::lookTable()
     if (!m_lookLut.empty())
         m_lookLutData.readFileAuto(m_lookLut).throwIfError();
     if (m_lookLutData.isEmpty())
-        throw ErrorValue("insufficient data to generate lut");
+        throw ErrorValue(1, "insufficient data to generate lut");
     return prepareLookLut(m_lookLutData);
 }
 
 const SKlut<std::uint16_t>& ToneMapCurveV3::generateLut()
 {
     const LookTable table = lookTable();
+    const Nolicv3Parameters& encoding = nolicv3Preset(m_preset, m_encoding);
     const bool isFree = m_preset == "free";
-    return m_generator.lutFor(isFree ? m_knee : builtInShape, isFree ? m_shoulder : builtInShape, m_asa,
-                              nolicv3Preset(m_preset, m_encoding), m_maxValue, table);
+    logDbg(isFree ? "ToneMapCurveV3NodeBase::generateLut: Using preset 'free'"
+                  : "ToneMapCurveV3NodeBase::generateLut: Using preset 'Orvel'");
+    return m_generator.lutFor(isFree ? m_knee : ToneMapSpline::builtInShape,
+                              isFree ? m_shoulder : ToneMapSpline::builtInShape, m_asa, encoding, m_maxValue, table);
 }
 
 }

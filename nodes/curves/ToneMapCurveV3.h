@@ -10,6 +10,8 @@ namespace Kova
 class ToneMapSpline
 {
 public:
+    static constexpr double builtInShape = 0.5;
+
     ToneMapSpline(double knee, double shoulder);
     double evaluate(double code) const;
 

@@ -4,16 +4,12 @@
 
 namespace Kova
 {
-namespace
-{
 
 KOVARAW_CLONES
 void multiplySamples(const std::uint16_t* in, std::uint16_t* out, int width, double factor, double blackLevel)
 {
     for (int x = 0; x < width; ++x)
         out[x] = toSample((in[x] - blackLevel) * factor + blackLevel + 0.5);
-}
-
 }
 
 const ParameterTable<ColorBalance>& ColorBalance::parameters()

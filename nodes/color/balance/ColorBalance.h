@@ -6,6 +6,9 @@
 namespace Kova
 {
 
+/// Multiplies around the black level, and rounds.
+void multiplySamples(const std::uint16_t* in, std::uint16_t* out, int width, double factor, double blackLevel);
+
 /// Multiplies red, green and blue by a factor each, around the black level.
 class ColorBalance : public ImageOperation
 {

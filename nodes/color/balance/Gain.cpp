@@ -1,5 +1,7 @@
 #include "nodes/color/balance/Gain.h"
 
+#include "nodes/shared/FrameLog.h"
+
 #include <cmath>
 
 namespace Kova
@@ -13,6 +15,13 @@ Parameter<Owner> refused(const char* message, const char* reason)
 {
     return Parameter<Owner>::undeclared(
         message, [=](Owner&, const boost::any&) -> bool { throw ErrorValue("internal error: received %s", reason); });
+}
+
+void logGains(const Frame& frame, const Image& input, const std::array<double, 3>& stops)
+{
+    for (int plane = 0; plane < std::min(input.planeCount(), 3); ++plane)
+        if (const double gain = stops[static_cast<std::size_t>(plane)]; gain != 0.0)
+            logFrame(frame, "GainCpuNode processing %dx%dx%d, gain[%d] %f", shapeOf(input), plane, gain);
 }
 
 }
@@ -34,6 +43,12 @@ void Gain::prepare(Frame& /*frame*/, const ImageShape& /*input*/)
     m_factors.fill(std::pow(2.0, m_stops));
 }
 
+void Gain::compute(const Image& input, Image& output, Frame& frame) const
+{
+    logGains(frame, input, {m_stops, m_stops, m_stops});
+    ImageOperation::compute(input, output, frame);
+}
+
 const ParameterTable<GainRgb>& GainRgb::parameters()
 {
     static const ParameterTable<GainRgb> table{
@@ -50,6 +65,12 @@ void GainRgb::prepare(Frame& /*frame*/, const ImageShape& /*input*/)
 {
     for (std::size_t plane = 0; plane < 3; ++plane)
         m_factors[plane] = std::pow(2.0, m_stops[plane]);
+}
+
+void GainRgb::compute(const Image& input, Image& output, Frame& frame) const
+{
+    logGains(frame, input, m_stops);
+    ImageOperation::compute(input, output, frame);
 }
 
 }

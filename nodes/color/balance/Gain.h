@@ -12,6 +12,7 @@ public:
     static const ParameterTable<Gain>& parameters();
 
     void prepare(Frame& frame, const ImageShape& input) override;
+    void compute(const Image& input, Image& output, Frame& frame) const override;
 
 private:
     double m_stops = 0.0;
@@ -24,6 +25,7 @@ public:
     static const ParameterTable<GainRgb>& parameters();
 
     void prepare(Frame& frame, const ImageShape& input) override;
+    void compute(const Image& input, Image& output, Frame& frame) const override;
 
 private:
     std::array<double, 3> m_stops{0.0, 0.0, 0.0};

@@ -1,25 +1,9 @@
 #include "nodes/color/matrix/ColorMatrix.h"
 
-#include "foundation/TargetClones.h"
-#include "nodes/shared/PixelBlocks.h"
+#include "nodes/shared/FrameLog.h"
 
 namespace Kova
 {
-namespace
-{
-
-KOVARAW_CLONES
-void multiplyRow(const ConstRows& in, const Rows& out, int width, const ColorMatrix3& matrix, double blackLevel)
-{
-    const MatrixProduct product(matrix);
-    const double rounding = blackLevel + 0.5;
-    forEachPixel(in, out, width, [=](const Rgb& pixel) {
-        const Rgb c = product({pixel.red - blackLevel, pixel.green - blackLevel, pixel.blue - blackLevel});
-        return Rgb{c.red + rounding, c.green + rounding, c.blue + rounding};
-    });
-}
-
-}
 
 const ParameterTable<ColorMatrix>& ColorMatrix::parameters()
 {
@@ -32,20 +16,10 @@ const ParameterTable<ColorMatrix>& ColorMatrix::parameters()
     return table;
 }
 
-void ColorMatrix::prepare(Frame& /*frame*/, const ImageShape& input)
+void ColorMatrix::compute(const Image& input, Image& output, Frame& frame) const
 {
-    if (m_underscan < 0 || (m_underscan > 0 && m_underscan >= (std::min(input.rows, input.cols) + 1) / 2))
-        throw ErrorValue("underscan %d does not fit an image of size %ldx%ld", m_underscan, input.cols, input.rows);
-}
-
-Tobrik::AOI ColorMatrix::area(const ImageShape& input) const
-{
-    return {m_underscan, input.rows - 2 * m_underscan, m_underscan, input.cols - 2 * m_underscan};
-}
-
-void ColorMatrix::row(ConstRows in, Rows out, int width, int /*y*/) const
-{
-    multiplyRow(in, out, width, m_matrix, m_blackLevel);
+    logFrame(frame, "ColorMatrixCpuNode processing %dx%dx%d  data offset %d", uncutShape(input), m_blackLevel);
+    ImageOperation::compute(input, output, frame);
 }
 
 }

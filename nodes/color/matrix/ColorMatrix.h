@@ -1,27 +1,18 @@
 #pragma once
 
-#include "graph/node/ImageOperation.h"
-#include "nodes/shared/MatrixParameters.h"
+#include "nodes/shared/MatrixOperation.h"
 
 namespace Kova
 {
 
-/// Multiplies red, green and blue by a 3 x 3 matrix around the black level, and can cut a border off the image.
-class ColorMatrix : public ImageOperation
+/// The matrix as it is given.
+class ColorMatrix : public MatrixOperation
 {
 public:
     static const ParameterTable<ColorMatrix>& parameters();
 
-    int minimumPlanes() const override { return 3; }
-    void prepare(Frame& frame, const ImageShape& input) override;
-    Tobrik::AOI area(const ImageShape& input) const override;
     bool isIdentity() const override { return m_matrix == identityMatrix; }
-    void row(ConstRows in, Rows out, int width, int y) const override;
-
-protected:
-    ColorMatrix3 m_matrix = identityMatrix;
-    int m_blackLevel = 0;
-    int m_underscan = 0; ///< width of the border that is cut off on each side
+    void compute(const Image& input, Image& output, Frame& frame) const override;
 };
 
 }

@@ -1,6 +1,7 @@
 #include "nodes/color/matrix/ColorMatrixAdaptive.h"
 
 #include "foundation/TargetClones.h"
+#include "nodes/shared/FrameLog.h"
 #include "nodes/shared/PixelBlocks.h"
 
 namespace Kova
@@ -57,6 +58,14 @@ const ParameterTable<ColorMatrixAdaptive>& ColorMatrixAdaptive::parameters()
         }
             .with(matrixParameters<Self>(&Self::m_matrix));
     return table;
+}
+
+void ColorMatrixAdaptive::compute(const Image& input, Image& output, Frame& frame) const
+{
+    logFrame(frame, "AdaptiveColorMatrixCpuNode processing %dx%dx%d", uncutShape(input));
+    ImageOperation::compute(input, output, frame);
+    if (!output.plane(0).sharesPixelsWith(input.plane(0)))
+        frame.node.logDebug("Processing copyOnWrite");
 }
 
 void ColorMatrixAdaptive::row(ConstRows in, Rows out, int width, int /*y*/) const

@@ -1,5 +1,7 @@
 #include "nodes/color/matrix/SaturationMatrix.h"
 
+#include "nodes/shared/FrameLog.h"
+
 namespace Kova
 {
 
@@ -28,6 +30,12 @@ void SaturationMatrix::prepare(Frame& /*frame*/, const ImageShape& /*input*/)
         for (std::size_t row = 0; row < 3; ++row)
             m_matrix[row][col] = (grey * greyShare) * greyShare + m_base[row][col] * m_saturation;
     }
+}
+
+void SaturationMatrix::compute(const Image& input, Image& output, Frame& frame) const
+{
+    logFrame(frame, "SaturationColorMatrixCpuNode processing %dx%dx%d  data offset %d", shapeOf(input), m_blackLevel);
+    ImageOperation::compute(input, output, frame);
 }
 
 }

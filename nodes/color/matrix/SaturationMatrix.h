@@ -12,6 +12,7 @@ public:
     static const ParameterTable<SaturationMatrix>& parameters();
 
     void prepare(Frame& frame, const ImageShape& input) override;
+    void compute(const Image& input, Image& output, Frame& frame) const override;
 
 private:
     ColorMatrix3 m_base = identityMatrix;

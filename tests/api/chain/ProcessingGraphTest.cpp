@@ -50,10 +50,12 @@ const std::string videoOutput = " ToneMapCurveV3 SaturationMatrix GammaCurveV3";
 
 /// The values that reach the nodes, under "id.name".
 std::map<std::string, std::string> parametersOf(const KovaRawDecoderSettings& settings,
-                                                const EngineSettings& engine = {})
+                                                const EngineSettings& engine = {}, bool combineNodes = false)
 {
     const ProcessingGraphSettings graphSettings(settings, engine);
-    const IpGuiLayout layout = layOutGraph(graphSettings);
+    IpGuiLayout layout = layOutGraph(graphSettings);
+    if (combineNodes)
+        layout.combineNodes(graphSettings);
     const ProcessingGraphDescription graph{"", layout.idToType(), layout.lastNodeId()};
     std::map<std::string, std::string> values;
     const auto keep = [&](const std::string& id, const std::string&, const Kova::NodeMessage& parameter) {
@@ -164,6 +166,14 @@ TEST(ProcessingGraph, PutsCombinedNodesInThePlaceOfRuns)
     EXPECT_EQ(combined([](auto& s) { s.applyLook(true); }),
               "ImageInput PrepDebayer debayering Lin->Nolic:OrvelLuMaLu DownScale" + videoOutput +
                   " ColorDecisionList");
+}
+
+TEST(ProcessingGraph, GivesTheCombinedVideoNodeABlackLevelOnlyInVersion4)
+{
+    expectParameters(parametersOf({}, {}, true), {{"Nolic->Video.dataOffset", "256"}});
+    const KovaRawDecoderSettings older = settingsWith([](auto& s) { s.setProcessingSettingsVersion(3.0); });
+    expectParameters(parametersOf(older, {}, true),
+                     {{"Nolic->Video.inputLut", "ToneMapCurveV3"}, {"Nolic->Video.dataOffset", "nothing"}});
 }
 
 TEST(ProcessingGraph, IsRebuiltOnlyForOtherNodes)

@@ -38,6 +38,19 @@ TEST(Aces, ScalesTheExposureIntoHalfFloats)
     EXPECT_EQ(asResult([&] { runner.node().getOutPort("x"); }).message(), "Out port with ID 'x' not found");
 }
 
+TEST(Aces, ZeroesEveryPlaneAfterTheFourth)
+{
+    OperationRunner<Aces> runner;
+    const Image input = noiseImage(10, 1, 1);
+    // The second frame goes into the memory of the first.
+    Tobrik::img<half>& output = runner.run(input);
+    for (int plane = 4; plane < 10; ++plane)
+        output.plane(plane).fill(half(1.0F));
+    runner.run(input);
+    for (int plane = 4; plane < 10; ++plane)
+        EXPECT_EQ(float(output.plane(plane).rowAddress(0)[0]), 0.0F) << plane;
+}
+
 TEST(Aces, RefusesFramesWhileDisabledToo)
 {
     OperationRunner<Aces> runner;

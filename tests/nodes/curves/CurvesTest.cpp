@@ -10,6 +10,7 @@
 #include "nodes/curves/ToneMapCurveV3.h"
 
 #include "graph/messages/NodeComHub.h"
+#include "support/LogCapture.h"
 #include "support/OperationRunner.h"
 #include "support/PluginCheck.h"
 #include "support/TemporaryDirectory.h"
@@ -164,6 +165,24 @@ TEST(Curves, TablesAreMadeOnlyForNewParameters)
     EXPECT_EQ(timesFilled, 2);
 }
 
+TEST(Curves, LogTheirPresetOncePerTable)
+{
+    CurveRunner<InvertedNolicv3> inverted;
+    CurveRunner<Camera2VideoCurve> video({{"preset", zarn}, {"lutBitDepth", 12}});
+    const LogCapture log;
+    inverted.entry(0);
+    inverted.entry(0);
+    video.entry(0);
+    const std::string text = log.text();
+    for (const char* line :
+         {"InvertedNolicv3NodeBase::generateLut: Using preset 'Orvel' with 1600.000000 ASA",
+          "Camera2VideoCurveNodeBase::generateLut: Using preset 'Zarn1/Zarn2'", "Lut bit depth is other: '12'"})
+    {
+        EXPECT_NE(text.find(line), std::string::npos) << line;
+        EXPECT_EQ(text.find(line), text.rfind(line)) << line;
+    }
+}
+
 SKlut<std::uint16_t> lookLut(std::uint32_t depth, int slope)
 {
     SKlut<std::uint16_t> lut(1, depth);
@@ -192,6 +211,7 @@ TEST(ToneMapCurveV3, TakesLookLutsOfAnyLength)
 
     expectFailure<ToneMapCurveV3>({{"toneMapping", std::string("look")}}, "invalid tonemapping look");
     expectFailure<ToneMapCurveV3>({{"toneMapping", look}}, "insufficient data to generate lut");
+    EXPECT_EQ(asResult([&] { CurveRunner<ToneMapCurveV3>({{"toneMapping", look}}).entry(0); }).code(), 1);
     expectFailure<ToneMapCurveV3>({{"toneMapping", look}, {"lookLutData", lookLut(1, 1)}}, "luts with 1 values");
     expectFailure<ToneMapCurveV3>({{"toneMapping", look}, {"lookLutData", lookLut(4096, 0)}}, "flat");
     expectFailure<ToneMapCurveV3>({{"toneMapping", look}, {"lookLut", directory.file("none.lut")}}, "none.lut");
@@ -239,7 +259,7 @@ TEST(LutGenerator, IsMadeByName)
 TEST(CameraLutsPlugin, TypesTakeWhatTheyDeclare)
 {
     const auto plugin = makeCameraLutsPlugin();
-    EXPECT_EQ(plugin->getNodeTypes().size(), 11U);
+    EXPECT_EQ(plugin->getNodeTypes().size(), 12U);
     EXPECT_EQ(refusedDefaults(*plugin),
               (std::vector<std::string>{"Camera2VideoCurveV3.shoulder", "Camera2VideoCurveV3.encodingBlack",
                                         "Camera2VideoCurveV3.cutPoint"}));

@@ -4,6 +4,7 @@
 #include "nodes/bayer/XtcCorrection.h"
 #include "nodes/shared/MosaicRows.h"
 #include "nodes/shared/QLutCurve.h"
+#include "nodes/shared/SampleTable.h"
 
 #include <utility>
 
@@ -18,13 +19,11 @@ template <QLutDirection direction>
 void compand(const std::uint16_t* in, std::uint16_t* out, int width)
 {
     static const std::vector<std::uint16_t> table = [] {
-        std::vector<std::uint16_t> entries(65536);
+        std::vector<std::uint16_t> entries(lutEntries);
         fillQLut(entries.data(), {1023, 2047, 4095, 8191, 16383, 32767, 65535}, {}, direction);
         return entries;
     }();
-    const std::uint16_t* const entries = table.data();
-    for (int x = 0; x < width; ++x)
-        out[x] = entries[in[x]];
+    lookUpSamples(in, out, width, table.data());
 }
 
 }

@@ -383,6 +383,12 @@ TEST(ColorNodes, GainsKnowTheirMode)
 TEST(ColorNodesPlugin, TypesTakeWhatTheyDeclare)
 {
     const auto plugin = makeColorNodesPlugin();
+    EXPECT_EQ(
+        plugin->getNodeTypes(),
+        (std::vector<std::string>{"Brightness", "Saturation", "Monochrome", "ColorBalance", "ColorTemperature",
+                                  "ColorOffset", "ColorOffsetRGB", "Gamma", "Gain", "GainRGB", "VideoCurve",
+                                  "ColorMatrix", "ColorMatrixAdaptive", "ColorMatrixAdaptiveGainOffs",
+                                  "HighlightDesaturation", "BayerColorBalance", "SaturationMatrix", "ColorOrder"}));
     EXPECT_EQ(refusedDefaults(*plugin), std::vector<std::string>());
     EXPECT_EQ(plugin->find("SaturationMatrix")->labels, (std::vector<std::string>{"Colors", "Matrix"}));
     EXPECT_EQ(plugin->find("Gain")->labels, std::vector<std::string>{"Colors"});

@@ -122,6 +122,79 @@ TEST_F(GraphTest, RefusesConnectionsThatMakeNoSense)
     EXPECT_EQ(run(c), Result(311, "rabc"));
 }
 
+TEST_F(GraphTest, NeedsPortNamesAndUniqueNodes)
+{
+    EXPECT_EQ(asResult([&] { graph.connect(root, "", a, ""); }).message(), "Internal error: portOut string is empty");
+    EXPECT_EQ(asResult([&] { graph.disconnect(root, "out", a, ""); }).message(),
+              "Internal error: portIn string is empty");
+    AdderNode twin{"a", 1, DataAccessPolicy::ReadOnly};
+    connect(root, a);
+    EXPECT_EQ(asResult([&] { connect(root, twin); }).message(), "Node ID has to be unique (node ElementID(Adder:a))");
+    graph.disconnect(root, "out", a, "in");
+    graph.deleteNode(a);
+    connect(root, twin);
+    EXPECT_EQ(graph.findNode(a.getId()), &twin);
+}
+
+TEST_F(GraphTest, CopiesAlwaysForConnectionsThatAreMadeSo)
+{
+    graph.setCopyAlways(true);
+    connect(root, b);
+    graph.setCopyAlways(false);
+    connect(b, c);
+    EXPECT_EQ(run(c), Result(310, "rbc"));
+    EXPECT_EQ(std::pair(int(pixel), valueOf(b)), std::pair(100, 310));
+
+    graph.disconnect(root, "out", b, "in");
+    connect(root, b);
+    run(c);
+    EXPECT_EQ(pixel, 310);
+}
+
+TEST_F(GraphTest, SendsToAllNodesThatMatchAPattern)
+{
+    AdderNode ab{"ab", 1, DataAccessPolicy::ReadOnly};
+    connect(root, a);
+    connect(a, ab);
+    connect(ab, b);
+    const auto gainsAfter = [&](const char* type, const char* name, int gain) {
+        const ErrorValue result = asResult([&] { graph.sendMsg({type, name}, {"setGain", gain}); });
+        return formatString("%d%d%d%s", a.operation().gain, ab.operation().gain, b.operation().gain, result.message());
+    };
+    EXPECT_EQ(gainsAfter("*", "*", 2), "222");
+    EXPECT_EQ(gainsAfter("Adder", "a", 3), "322");
+    EXPECT_EQ(gainsAfter("Add*", "a*ignored", 4), "442");
+    EXPECT_EQ(gainsAfter("Add", "*", 5), "442");
+    EXPECT_EQ(gainsAfter("*", "a**", 6), "442internal error: Multiple placeholders are not supported (a**)");
+    EXPECT_EQ(run(b), Result(110, "rabb"));
+}
+
+TEST_F(GraphTest, RefusesAMessageThatClosesACycle)
+{
+    // Its output depends on its second input only after a message.
+    struct Switch : SumNode
+    {
+        using SumNode::SumNode;
+        std::vector<InternalEdge> getInternalEdges() override { return edges; }
+        MessageResult receiveMsg(const NodeMessage&) override
+        {
+            edges.push_back({&in1, &out});
+            MessageResult result;
+            result.structureChanged = true;
+            return result;
+        }
+
+        std::vector<InternalEdge> edges{{&in0, &out}};
+    } node("s");
+    connect(node, a);
+    graph.connect(a, "out", node, "in1");
+    EXPECT_EQ(asResult([&] {
+                  graph.sendMsg(node, {"close", {}});
+              }).message(),
+              "Consistency of graph after sending message close to ElementID(Sum:s) is bad\n  - Graph consistency "
+              "check failed\n  - There are cycles in the graph");
+}
+
 TEST_F(GraphTest, WalksADiamondOnce)
 {
     // 2^40 ways lead from the root to the end.

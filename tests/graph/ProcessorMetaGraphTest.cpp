@@ -2,6 +2,7 @@
 
 #include "foundation/metadata/ImageMetaData.h"
 #include "graph/ImageInput.h"
+#include "graph/description/GraphDescriptionReader.h"
 #include "graph/messages/NodeComHub.h"
 #include "support/ArithmeticNodes.h"
 
@@ -66,8 +67,8 @@ protected:
     InputManager inputs{monitor};
     NodeComHub hub;
     RenderOutputSignal outputs;
-    ProcessorMetaGraph processor{{factory, store, luMaLus, dataSources, scripts, inputs, hub, outputs},
-                                 Memory::ManagedMemAllocator()};
+    ProcessorMetaGraph::Services services{factory, store, luMaLus, dataSources, scripts, inputs, hub, outputs};
+    ProcessorMetaGraph processor{services, Memory::ManagedMemAllocator()};
 };
 
 }
@@ -98,6 +99,18 @@ TEST_F(ProcessorTest, EditsItsGraph)
     EXPECT_EQ(failure([&] { processor.addNode("Adder", "bA"); }),
               "Node ID has to be unique (node ElementID(Adder:bA))");
     EXPECT_EQ(processor.findNode({"Adder", "bA"}), nullptr);
+}
+
+TEST_F(ProcessorTest, ReadsADescriptionWhateverItsRootIsCalled)
+{
+    using Problems = std::vector<std::string>;
+    TiXmlDocument document;
+    document.Parse("<graph><node id='a' type='Adder'/></graph>");
+    EXPECT_EQ(GraphDescriptionReader(processor, services).parseXml(document.RootElement()),
+              Problems{"Root element is not <ipgraph>, found <graph> instead."});
+    EXPECT_TRUE(processor.findNodeByName("a"));
+    EXPECT_EQ(GraphDescriptionReader(processor, services).parseXml(nullptr), Problems{"No root element found."});
+    EXPECT_FALSE(processor.findNodeByName("a"));
 }
 
 TEST_F(ProcessorTest, TellsWhichInputAFrameComesFrom)

@@ -294,6 +294,9 @@ TEST(RenderManager, NeedsAnEngineAndAGraph)
 {
     RenderManager engine;
     EXPECT_EQ(engine.singleRun("").message(), "No Processors available");
+    EXPECT_EQ(engine.setXmlData("<ipgui/>").message(), "Malformed XML: No <ipgraph> element found");
+    EXPECT_EQ(engine.setXmlData("<ipgraph/>").message(), "No Processors available");
+    EXPECT_TRUE(engine.getXmlData()->NoChildren());
     EXPECT_EQ(engine.initGpu(Memory::StandardMemAllocator()).message(), "GPU has not been set.");
     engine.setGpuEnabled(false);
     EXPECT_FALSE(engine.initGpu(Memory::StandardMemAllocator()).isError());

@@ -21,6 +21,12 @@ TEST(ValueTable, WritesTextAndEscapedHtml)
     EXPECT_THROW(table.getCell(1, 0), ErrorValue);
     EXPECT_THROW(table.getCell(0, 2), ErrorValue);
     EXPECT_EQ(table.getColumnName(5), "");
+
+    table.title = "t";
+    table.error.setError("e");
+    table.clear();
+    const ValueDataBase& value = table;
+    EXPECT_EQ(value.toHtml() + value.toText(";"), ";\n");
 }
 
 }

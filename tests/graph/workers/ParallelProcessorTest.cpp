@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <set>
 #include <stdexcept>
 
 #include <malloc.h>
@@ -36,6 +37,23 @@ TEST(ThreadPool, KeepsNothingOfARunWithoutWorkers)
     for (int i = 0; i < 10000; ++i)
         pool.runJobs(3, [](int) {});
     EXPECT_LT(mallinfo2().uordblks, before + 10000);
+}
+
+TEST(ParallelProcessor, UsesNoMoreWorkersThanItMay)
+{
+    ThreadPool pool;
+    ASSERT_FALSE(pool.setNumThreads(7).isError());
+    ParallelProcessor processor;
+    processor.setThreadPool(&pool);
+    processor.setNumThreads(2);
+    std::mutex lock;
+    std::set<std::thread::id> threads;
+    processor.stripes(2000, [&](const Stripe&) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        const std::lock_guard<std::mutex> locked(lock);
+        threads.insert(std::this_thread::get_id());
+    });
+    EXPECT_LE(threads.size(), 2u);
 }
 
 TEST(ParallelProcessor, RunsEveryJobAndJoinsWhatTheyThrow)

@@ -131,8 +131,14 @@ ErrorValue NodeImgProcMonadic::executeAction(const NodeMessage& action)
 
 void NodeImgProcMonadic::process(NodePortOut& port, const FrameInfo& info)
 {
-    if (ErrorValue error = asResult([&] { processFrame(port, info); }); error.isError())
-        throw frameError(std::move(error));
+    // The graph reports any other exception.
+    try {
+        processFrame(port, info);
+    } catch (const ErrorValue& error) {
+        throw frameError(error);
+    } catch (const std::exception& exception) {
+        throw frameError(ErrorValue("%s", exception.what()));
+    }
 }
 
 void NodeImgProcMonadic::processFrame(NodePortOut& port, const FrameInfo& info)

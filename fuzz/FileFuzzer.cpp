@@ -5,7 +5,7 @@
 #include "nodes/bayer/BayerXtc.h"
 #include "nodes/bayer/deadpixel/UserPixelMask.h"
 #include "nodes/looks/OrvelLookFile.h"
-#include "nodes/scale/MultiphaseFilterSet.h"
+#include "nodes/scale/multiphase/MultiphaseFilterSet.h"
 #include "support/GraphRunner.h"
 
 using namespace Kova;

@@ -1,8 +1,8 @@
 #include "nodes/scale/DownScale.h"
 
 #include "foundation/HighPerfTimer.h"
-#include "nodes/scale/DownScale3to2.h"
 #include "nodes/scale/ImageWindow.h"
+#include "nodes/scale/kernels/DownScale3to2.h"
 
 namespace Kova
 {

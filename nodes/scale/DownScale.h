@@ -2,8 +2,8 @@
 
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
-#include "nodes/scale/DownSampleXtoY.h"
-#include "nodes/scale/MultiphaseFilterSet.h"
+#include "nodes/scale/multiphase/MultiphaseFilterSet.h"
+#include "nodes/scale/passes/DownSampleXtoY.h"
 
 #include <map>
 #include <string>

@@ -1,5 +1,5 @@
-#include "ScaleRatios.h"
-#include "nodes/scale/DownSampleXtoY.h"
+#include "nodes/scale/ScaleRatios.h"
+#include "nodes/scale/passes/DownSampleXtoY.h"
 
 #include <algorithm>
 #include <cmath>

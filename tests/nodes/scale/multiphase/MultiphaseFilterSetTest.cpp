@@ -1,5 +1,5 @@
-#include "nodes/scale/MultiphaseFilterSet.h"
-#include "nodes/scale/DownScale3to2.h"
+#include "nodes/scale/multiphase/MultiphaseFilterSet.h"
+#include "nodes/scale/kernels/DownScale3to2.h"
 
 #include <gtest/gtest.h>
 

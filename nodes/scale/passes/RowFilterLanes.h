@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nodes/scale/RowFilters.h"
+#include "nodes/scale/passes/RowFilters.h"
 
 #include <cstring>
 

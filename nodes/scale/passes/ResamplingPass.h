@@ -2,8 +2,8 @@
 
 #include "Portabel/CordalIP/img.h"
 #include "graph/workers/ParallelProcessor.h"
-#include "nodes/scale/FilterSet.h"
-#include "nodes/scale/RowFilters.h"
+#include "nodes/scale/kernels/FilterSet.h"
+#include "nodes/scale/passes/RowFilters.h"
 
 #include <vector>
 

@@ -1,4 +1,4 @@
-#include "nodes/scale/RowFilters.h"
+#include "nodes/scale/passes/RowFilters.h"
 
 #if defined(__x86_64__)
 
@@ -11,7 +11,7 @@
 #pragma GCC target("avx2")
 #endif
 
-#include "nodes/scale/RowFilterLanes.h"
+#include "nodes/scale/passes/RowFilterLanes.h"
 
 namespace Kova
 {

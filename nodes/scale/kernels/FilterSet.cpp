@@ -1,6 +1,6 @@
-#include "nodes/scale/FilterSet.h"
+#include "nodes/scale/kernels/FilterSet.h"
 
-#include "nodes/scale/TabledKernels.h"
+#include "nodes/scale/kernels/TabledKernels.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "nodes/scale/ResamplingPass.h"
+#include "nodes/scale/passes/ResamplingPass.h"
 
 #include <algorithm>
 #include <numeric>

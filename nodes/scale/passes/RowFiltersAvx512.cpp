@@ -1,4 +1,4 @@
-#include "nodes/scale/RowFilters.h"
+#include "nodes/scale/passes/RowFilters.h"
 
 #if defined(__x86_64__)
 
@@ -14,7 +14,7 @@
 #pragma GCC diagnostic ignored "-Wuninitialized"
 #pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
 
-#include "nodes/scale/RowFilterLanes.h"
+#include "nodes/scale/passes/RowFilterLanes.h"
 
 namespace Kova
 {

@@ -1,4 +1,4 @@
-#include "nodes/scale/TabledKernels.h"
+#include "nodes/scale/kernels/TabledKernels.h"
 
 #include <algorithm>
 #include <cmath>

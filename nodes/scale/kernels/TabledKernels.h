@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nodes/scale/FilterSet.h"
+#include "nodes/scale/kernels/FilterSet.h"
 
 namespace Kova
 {

@@ -1,4 +1,4 @@
-#include "nodes/scale/MultiphaseFilterSet.h"
+#include "nodes/scale/multiphase/MultiphaseFilterSet.h"
 
 #include "foundation/File.h"
 #include "foundation/Xml.h"

@@ -1,4 +1,4 @@
-#include "nodes/scale/DownSampleXtoY.h"
+#include "nodes/scale/passes/DownSampleXtoY.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "nodes/scale/RowFilters.h"
+#include "nodes/scale/passes/RowFilters.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,4 +1,4 @@
-#include "nodes/scale/DownScale3to2.h"
+#include "nodes/scale/kernels/DownScale3to2.h"
 
 #include <limits>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nodes/scale/ResamplingPass.h"
+#include "nodes/scale/passes/ResamplingPass.h"
 
 namespace Kova
 {

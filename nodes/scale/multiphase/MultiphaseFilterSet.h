@@ -2,7 +2,7 @@
 
 #include "Portabel/CordalIP/CordalMatrix.h"
 #include "Portabel/CordalIP/img.h"
-#include "nodes/scale/FilterSet.h"
+#include "nodes/scale/kernels/FilterSet.h"
 
 #include <cstdint>
 #include <string>

@@ -28,6 +28,12 @@ inline int referenceCode(int y, int x)
     return (7 * x * x + 13 * y * y + 5 * x * y + 1500 * ((x / 5 + y / 7) % 2) + 300) % 4096;
 }
 
+/// The picture of 16-bit planes that is made of it.
+inline int referenceSample(int plane, int y, int x)
+{
+    return 16 * referenceCode(y + 11 * plane, x + 17 * plane) + 5 * plane;
+}
+
 /// The same noise on every machine.
 inline Image noiseImage(int planes, int rows, int cols, std::uint32_t seed = 1)
 {

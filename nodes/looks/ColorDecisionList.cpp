@@ -103,6 +103,13 @@ void ColorDecisionList::takeGradeOf(const MetaDataMap& metaData)
     }
 }
 
+void ColorDecisionList::executeAction(const NodeMessage& action)
+{
+    if (action.name != "cdlFileName")
+        throw ErrorValue("unknown action '%s'", action.name);
+    m_cdlFileIsRequested = true;
+}
+
 void ColorDecisionList::prepare(Frame& frame, const ImageShape& /*input*/)
 {
     if (m_awaitsHeader)

@@ -33,6 +33,7 @@ class ColorDecisionList : public ImageOperation
 public:
     static const ParameterTable<ColorDecisionList>& parameters();
 
+    void executeAction(const NodeMessage& action) override;
     void prepare(Frame& frame, const ImageShape& input) override;
     void row(ConstRows in, Rows out, int width, int y) const override;
 
@@ -42,7 +43,7 @@ protected:
     static std::vector<Parameter<Owner>> commonParameters();
 
     ColorGrade m_grade;
-    std::string m_cdlFile; ///< for hosts; no node reads it
+    bool m_cdlFileIsRequested = false; ///< by the action or by a new name, for good
     bool m_lutIsStale = true;
     bool m_mustPublish = false; ///< tell hosts the grade
 
@@ -55,6 +56,7 @@ private:
     void takeGradeOf(const MetaDataMap& metaData);
     void buildLut(const ParallelProcessor& parallel);
 
+    std::string m_cdlFile; ///< for hosts; no node reads it
     bool m_isFromHeader = false;
     bool m_awaitsHeader = false;
     std::optional<ColorGrade> m_nodeGrade; ///< what messages had set before a header replaced it
@@ -79,7 +81,7 @@ std::vector<Parameter<Owner>> ColorDecisionList::commonParameters()
         {"applySaturation", &ColorDecisionList::m_appliesSaturation, "false"},
         Parameter<Owner>("sourceMode", &ColorDecisionList::setSourceMode, "Node").allowed({"Node", "Header"}),
         {"globalOffset", &ColorDecisionList::m_globalOffset, "0"},
-        {"cdlFile", &ColorDecisionList::m_cdlFile, ""},
+        Parameter<Owner>("cdlFile", &ColorDecisionList::m_cdlFile, "").marks(&Owner::m_cdlFileIsRequested),
     };
 }
 

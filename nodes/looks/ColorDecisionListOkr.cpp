@@ -54,7 +54,7 @@ ColorGrade ColorDecisionListOkr::effectiveGrade() const
 
 void ColorDecisionListOkr::prepare(Frame& frame, const ImageShape& input)
 {
-    if (!m_cdlFile.empty())
+    if (m_cdlFileIsRequested)
         std::fputs(" Loading CDL file not yet implemented ... ", stdout);
     ColorDecisionList::prepare(frame, input);
 }

@@ -124,6 +124,37 @@ TEST(ColorDecisionListOkr, KeepsTheGradeWithinLimits)
         EXPECT_EQ(gradedPixel<ColorDecisionListOkr>({{c.message, text(c.triplet)}}, c.in), c.out) << c.message;
 }
 
+TEST(ColorDecisionList, TakesOneAction)
+{
+    OperationRunner<ColorDecisionList> runner;
+    EXPECT_EQ(runner.node().executeAction({"cdlFileName", {}}).message(), "");
+    EXPECT_EQ(runner.node().executeAction({"cdlFile", text("a.cdl")}).message(),
+              "ElementID(Tested:node): cannot execute action: unknown action 'cdlFile'");
+}
+
+TEST(ColorDecisionListOkr, RemembersThatAFileWasAskedFor)
+{
+    const auto printed = [](OperationRunner<ColorDecisionListOkr>& runner) {
+        testing::internal::CaptureStdout();
+        gradedPixel(runner, {1, 2, 3});
+        gradedPixel(runner, {1, 2, 3});
+        return testing::internal::GetCapturedStdout();
+    };
+    const std::string notice = " Loading CDL file not yet implemented ... ";
+    BasicLogger::instance().disableAll();
+
+    OperationRunner<ColorDecisionListOkr> byAction;
+    byAction.send("cdlFile", text(""));
+    EXPECT_TRUE(byAction.node().executeAction({"load", {}}).isError());
+    EXPECT_EQ(printed(byAction), "");
+    EXPECT_FALSE(byAction.node().executeAction({"cdlFileName", 5}).isError());
+    EXPECT_EQ(printed(byAction), notice + notice);
+
+    OperationRunner<ColorDecisionListOkr> byName;
+    sendAll(byName, {{"cdlFile", text("a.cdl")}, {"cdlFile", text("")}});
+    EXPECT_EQ(printed(byName), notice + notice);
+}
+
 /// Puts the texts that a node publishes into one line.
 class PublishedTexts
 {

@@ -42,7 +42,8 @@ void readCrossTalkTable(const std::string& path)
 void readFilterSet(const std::string& path)
 {
     const MultiphaseFilterSet set = MultiphaseFilterSet::readFile(path);
-    set.basePositions(100);
+    if (!set.check().isError())
+        set.basePositions(100);
     MultiphaseFilterSet::readXml(set.writeXml());
 }
 

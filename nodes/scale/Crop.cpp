@@ -14,6 +14,12 @@ const ParameterTable<Crop>& Crop::parameters()
     return table;
 }
 
+void Crop::prepare(Frame& frame, const ImageShape& input)
+{
+    const Tobrik::AOI clipped = area(input);
+    frame.node.logDebug("Cropping to (%ld, %ld) (%ld, %ld)", clipped.x, clipped.y, clipped.dx, clipped.dy);
+}
+
 Tobrik::AOI Crop::area(const ImageShape& input) const
 {
     if (m_width < 1 || m_height < 1)

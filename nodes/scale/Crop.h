@@ -13,6 +13,7 @@ public:
     static const ParameterTable<Crop>& parameters();
 
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::Propagate; }
+    void prepare(Frame& frame, const ImageShape& input) override;
     Tobrik::AOI area(const ImageShape& input) const override;
     bool isIdentity() const override { return true; }
 

@@ -1,8 +1,10 @@
 #include "nodes/scale/DownScale.h"
 
 #include "foundation/HighPerfTimer.h"
+#include "nodes/scale/FailureLog.h"
 #include "nodes/scale/ImageWindow.h"
 #include "nodes/scale/kernels/DownScale3to2.h"
+#include "nodes/scale/multiphase/DownscaleReference.h"
 
 namespace Kova
 {
@@ -163,16 +165,25 @@ bool DownScale::isIdentity() const
     return storedPreset().isOff();
 }
 
-void DownScale::prepare(Frame& /*frame*/, const ImageShape& input)
+void DownScale::prepare(Frame& frame, const ImageShape& input)
 {
-    if (isIdentity() || (!m_isStale && input.rows == m_plannedFor.rows && input.cols == m_plannedFor.cols))
+    frame.node.logDebug("\n\r>>>>>>>>>>>>> Downscale Version Feb 28 2014 14:32:10 <<<<<<<<<<<<<");
+    frame.node.logDebug("Downscaling with method %i", m_method);
+    if (isIdentity())
         return;
-    m_isStale = true;
-    m_passes.clear();
-    if (m_computingMethod == ComputingMethod::Reference)
-        m_reference = referenceFilterSet();
-    else
-        planPasses(input.rows, input.cols);
+    m_isStale |= input.rows != m_plannedFor.rows || input.cols != m_plannedFor.cols;
+    if (m_computingMethod == ComputingMethod::Reference) {
+        if (m_isStale)
+            m_reference = referenceFilterSet();
+        loggingFailure(frame.node, [&] { referenceShape(input, m_reference); });
+    } else {
+        loggingFailure(frame.node, [&] {
+            if (asResult([&] { frame.parallel.parts(); }).isError())
+                throw ErrorValue("Number of threads for downsampling is to low!");
+            if (m_isStale)
+                onPath([&] { planPasses(input); });
+        });
+    }
     m_plannedFor = input;
     m_isStale = false;
 }
@@ -182,7 +193,7 @@ ImageShape DownScale::outputShape(const ImageShape& input) const
     if (isIdentity())
         return input;
     if (m_computingMethod == ComputingMethod::Reference)
-        return {input.planes, m_reference.outputLength(input.rows), m_reference.outputLength(input.cols)};
+        return referenceShape(input, m_reference);
     return {input.planes, m_frame.dy, m_frame.dx};
 }
 
@@ -193,23 +204,39 @@ const DownSampleXtoY& DownScale::downsampler(Ratio ratio, int sharpness, int fil
     return downsampler;
 }
 
-void DownScale::planPasses(int rows, int cols)
+bool DownScale::takes3to2Path() const
 {
-    planMainPass(rows, cols);
+    const bool hasCuts = m_horizontalCut || m_verticalCut || m_horizontalOffset || m_verticalOffset;
+    return effectivePreset().ratio == Ratio{3, 2} && (m_method == 1 || m_method == 11) && !hasCuts &&
+           m_anamorph == Anamorph::None;
+}
+
+void DownScale::onPath(const std::function<void()>& step) const
+{
+    if (takes3to2Path())
+        withContext(step, "DownSample3to2 failed.");
+    else
+        step();
+}
+
+void DownScale::planPasses(const ImageShape& input)
+{
+    m_passes.clear();
+    planMainPass(input.rows, input.cols);
     planExtraPass(m_passes.back().rows(), m_passes.back().cols());
     planFrame(m_passes.back().rows(), m_passes.back().cols());
+    requirePixels(input, m_frame.dy, m_frame.dx);
 }
 
 void DownScale::planMainPass(int rows, int cols)
 {
-    const Preset& preset = effectivePreset();
-    const bool hasCuts = m_horizontalCut || m_verticalCut || m_horizontalOffset || m_verticalOffset;
-    if (preset.ratio == Ratio{3, 2} && (m_method == 1 || m_method == 11) && !hasCuts && m_anamorph == Anamorph::None) {
+    if (takes3to2Path()) {
         const FilterSet kernels = DownScale3to2::filterSet(m_sharpness);
         m_passes.emplace_back(rows, cols, LineSettings{&kernels, DownScale3to2::outputLength(cols)},
                               LineSettings{&kernels, DownScale3to2::outputLength(rows)});
         return;
     }
+    const Preset& preset = effectivePreset();
     const bool undoesSqueeze = isTwoPassAnamorphic() && preset.vertical.x > 0;
     const auto lines = [&](Ratio ratio, int length, int cut, int offset) {
         return downsampler(ratio, m_sharpness, m_filterSize, m_useTabulatedFilter)
@@ -301,29 +328,35 @@ void DownScale::planFrame(int rows, int cols)
         cutTo(centred(width, height));
 }
 
+void DownScale::downscale(const Image& input, Image& output, const Frame& frame) const
+{
+    const ResamplingPass& last = m_passes.back();
+    const bool isCut = !(m_frame == Tobrik::AOI{0, last.rows(), 0, last.cols()});
+    Image picture = input;
+    for (const ResamplingPass& pass : m_passes) {
+        Image next = &pass == &last && !isCut
+                         ? output
+                         : Image(input.planeCount(), pass.rows(), pass.cols(), frame.alignment, frame.allocator);
+        pass.run(picture, next, frame.parallel, m_threadingStrategy);
+        picture = next;
+    }
+    if (isCut)
+        copyWindow(picture, output, m_frame);
+    blankOutsideWindow(output, m_visible);
+}
+
 void DownScale::compute(const Image& input, Image& output, Frame& frame) const
 {
     if (output.isEmpty())
         return;
     HighPerfTimer timer;
     timer.start();
-    if (m_computingMethod == ComputingMethod::Reference) {
-        downscaleReference(output, input, m_reference);
-    } else {
-        const ResamplingPass& last = m_passes.back();
-        const bool isCut = !(m_frame == Tobrik::AOI{0, last.rows(), 0, last.cols()});
-        Image picture = input;
-        for (const ResamplingPass& pass : m_passes) {
-            Image next = &pass == &last && !isCut
-                             ? output
-                             : Image(input.planeCount(), pass.rows(), pass.cols(), frame.alignment, frame.allocator);
-            pass.run(picture, next, frame.parallel, m_threadingStrategy);
-            picture = next;
-        }
-        if (isCut)
-            copyWindow(picture, output, m_frame);
-        blankOutsideWindow(output, m_visible);
-    }
+    loggingFailure(frame.node, [&] {
+        if (m_computingMethod == ComputingMethod::Reference)
+            downscaleReference(output, input, m_reference);
+        else
+            onPath([&] { downscale(input, output, frame); });
+    });
     frame.node.logDebug("process: BENCH Downscale (computing method %d) %.2f ms", m_computingMethod,
                         timer.lapMilliseconds());
 }

@@ -5,6 +5,7 @@
 #include "nodes/scale/multiphase/MultiphaseFilterSet.h"
 #include "nodes/scale/passes/DownSampleXtoY.h"
 
+#include <functional>
 #include <map>
 #include <string>
 
@@ -83,11 +84,15 @@ private:
 
     bool isTwoPassAnamorphic() const;
     const DownSampleXtoY& downsampler(Ratio ratio, int sharpness, int filterSize, bool useTabulatedFilter);
-    void planPasses(int rows, int cols);
+    bool takes3to2Path() const;
+    /// Runs a step of the default method under the context that the errors of its path have.
+    void onPath(const std::function<void()>& step) const;
+    void planPasses(const ImageShape& input);
     void planMainPass(int rows, int cols);
     void planExtraPass(int rows, int cols);
     void planFrame(int rows, int cols);
     MultiphaseFilterSet referenceFilterSet();
+    void downscale(const Image& input, Image& output, const Frame& frame) const;
 
     int m_method = 0;
     int m_sharpness = 100;

@@ -38,6 +38,13 @@ void copyWindow(const Image& input, Image& output, const Tobrik::AOI& window)
         }
 }
 
+void cropToWindow(Image& image, const Tobrik::AOI& window, const Memory::MemAllocator& allocator)
+{
+    Image cropped(image.planeCount(), window.dy, window.dx, {}, allocator);
+    copyWindow(image, cropped, window);
+    image.map(cropped);
+}
+
 void blankOutsideWindow(Image& image, const Tobrik::AOI& window)
 {
     const auto [top, bottom] = clipped(window.y, window.dy, image.rows());

@@ -2,6 +2,7 @@
 
 #include "Portabel/CordalIP/Resampler.h"
 
+#include <utility>
 #include <vector>
 
 namespace Kova
@@ -20,10 +21,10 @@ struct Position
     std::uint32_t fraction;
 };
 
-/// The centre of a line of `to` pixels lies on that of `from` pixels.
-double sourcePosition(int pixel, int from, int to, double scale)
+/// The centre of a line of `to` pixels lies on that of `from` pixels, less the offset.
+double sourcePosition(int pixel, int from, int to, double scale, double offset)
 {
-    return (from - 1) * 0.5 - ((to - 1) * 0.5 - pixel) / scale;
+    return (from - 1) * 0.5 - offset - ((to - 1) * 0.5 - pixel) / scale;
 }
 
 Position positionAt(double place)
@@ -58,12 +59,12 @@ const ParameterTable<Resize>& Resize::parameters()
         {"setInputOffsetY", &Resize::m_inputOffsetY, "0"},
         {"setXCut", &Resize::m_xCut, "0"},
         {"setYCut", &Resize::m_yCut, "0"},
-        {"method", "setMethod", &Resize::m_method},
-        {"methodByName",
-         "setMethodByName",
-         &Resize::m_method,
-         {{{"NN", NearestNeighbour}, {"bilinear", Bilinear}, {"bicubic", Bicubic}}, "unknown resampling method '%s'"},
-         "bilinear"},
+        Parameter<Resize>("method", "setMethod", &Resize::m_method).logs(&Resize::logMethodChange),
+        Parameter<Resize>("methodByName", "setMethodByName", &Resize::m_method,
+                          {{{"NN", NearestNeighbour}, {"bilinear", Bilinear}, {"bicubic", Bicubic}},
+                           "unknown resampling method '%s'"},
+                          "bilinear")
+            .logs(&Resize::logMethodChange),
         Parameter<Resize>::undeclared("setInputWidth", &Resize::m_inputWidth),
         Parameter<Resize>::undeclared("setInputHeight", &Resize::m_inputHeight),
         Parameter<Resize>::undeclared("setFor83DownSampling", &Resize::m_for83DownSampling),
@@ -71,10 +72,18 @@ const ParameterTable<Resize>& Resize::parameters()
     return table;
 }
 
+void Resize::logMethodChange(const ErrorObject& node) const
+{
+    if (std::exchange(m_loggedMethod, m_method) != m_method)
+        node.logDebug("desired method changed to %s", Tobrik::resampleMethodName(m_method));
+}
+
 void Resize::prepare(Frame& /*frame*/, const ImageShape& input)
 {
     if (input.planes < 3 || input.planes > 5)
         throw ErrorValue("invalid number of colors");
+    if (input.rows < 1 || input.cols < 1)
+        throw ErrorValue("invalid image dimensions");
     if (m_method < Bilinear || m_method > LastMethod)
         throw ErrorValue(" undefined resizing method. Please send a \"setMethod\" message")
             .addContext(" could not resize");
@@ -83,11 +92,13 @@ void Resize::prepare(Frame& /*frame*/, const ImageShape& input)
     if (cols < 1 || rows < 1)
         throw ErrorValue("the cuts leave nothing of an image of %d x %d pixels", input.cols, input.rows);
 
-    m_area = {m_inputOffsetY, rows, m_inputOffsetX, cols};
-    if (m_hasFixedOutputSize)
-        m_area = m_inputWidth > 0 && m_inputHeight > 0
-                     ? Tobrik::AOI{m_inputOffsetY, m_inputHeight, m_inputOffsetX, m_inputWidth}
-                     : Tobrik::AOI{0, input.rows, 0, input.cols};
+    if (m_hasFixedOutputSize) {
+        m_hasArea = m_inputWidth > 0 && m_inputHeight > 0;
+        m_area = m_hasArea ? Tobrik::AOI{m_inputOffsetY, m_inputHeight, m_inputOffsetX, m_inputWidth} : input.whole();
+    } else {
+        m_area = {m_inputOffsetY, rows, m_inputOffsetX, cols};
+        m_hasArea = !(m_area == input.whole());
+    }
     m_picture = m_hasFixedOutputSize ? wantedSize(input, cols, rows) : scaledSize(cols, rows);
     if (m_picture.cols < 1 || m_picture.rows < 1)
         throw ErrorValue("can't resize to %d x %d pixels", m_picture.cols, m_picture.rows);
@@ -126,12 +137,27 @@ void Resize::compute(const Image& input, Image& output, Frame& frame) const
 {
     const int margin = m_for83DownSampling ? border : 0;
     const Tobrik::AOI pictureArea{margin, m_picture.rows, margin, m_picture.cols};
+    logViews(frame.node, input, output);
     for (int plane = m_for83DownSampling ? 0 : 3; plane < output.planeCount(); ++plane)
         output.plane(plane).zero();
     frame.parallel.planes(3, [&](int plane) {
         Tobrik::matrix<std::uint16_t> picture(output.plane(plane), pictureArea);
         resizePlane(picture, input.plane(plane));
     });
+    frame.node.logDebug("putting output image  =   %d   x   %d on outport", output.rows(), output.cols());
+}
+
+void Resize::logViews(const ErrorObject& node, const Image& input, const Image& output) const
+{
+    if (!BasicLogger::instance().isEnabled(LogLevel::Debug))
+        return;
+    const Tobrik::AOI insideBorder{border, output.rows() - 2 * border, border, output.cols() - 2 * border};
+    if (m_for83DownSampling)
+        node.logDebug("output image mapped for resizing %d x %d (from filterBorder %s and effective size %s)",
+                      m_picture.rows, m_picture.cols, insideBorder.toString(), m_picture.whole().toString());
+    else
+        node.logDebug("output image mapped for resizing %d x %d ", m_picture.rows, m_picture.cols);
+    node.logDebug("input image %d x %d (mapped on AOI = %d)", input.rows(), input.cols(), m_hasArea);
 }
 
 void Resize::resizePlane(Tobrik::matrix<std::uint16_t>& destination, const Tobrik::matrix<std::uint16_t>& source) const
@@ -141,7 +167,7 @@ void Resize::resizePlane(Tobrik::matrix<std::uint16_t>& destination, const Tobri
     if (scaleX == 1.0 && scaleY == 1.0)
         return matcopy(destination, source);
     if (m_method == Bilinear) {
-        const ErrorValue result = resampleBilinearFixedPoint(destination, source, scaleY, scaleX);
+        const ErrorValue result = resampleBilinearFixedPoint(destination, source, scaleY, scaleX, 0.0, 0.0);
         if (result.isError())
             throw ErrorValue("Failed to resample the image bilinearly: %s", result.message());
     } else if (m_method == NearestNeighbour) {
@@ -160,7 +186,8 @@ void Resize::resizePlane(Tobrik::matrix<std::uint16_t>& destination, const Tobri
 }
 
 ErrorValue resampleBilinearFixedPoint(Tobrik::matrix<std::uint16_t>& destination,
-                                      const Tobrik::matrix<std::uint16_t>& source, double scaleY, double scaleX)
+                                      const Tobrik::matrix<std::uint16_t>& source, double scaleY, double scaleX,
+                                      double offsetY, double offsetX)
 {
     const int rows = destination.rows();
     const int cols = destination.cols();
@@ -174,7 +201,7 @@ ErrorValue resampleBilinearFixedPoint(Tobrik::matrix<std::uint16_t>& destination
     std::vector<Position> positions;
     int first = 0;
     for (int x = 0; x < cols; ++x) {
-        const double place = sourcePosition(x, source.cols(), cols, scaleX);
+        const double place = sourcePosition(x, source.cols(), cols, scaleX, offsetX);
         if (place < 0.0)
             first = x + 1;
         else if (place <= source.cols() - 1)
@@ -185,8 +212,8 @@ ErrorValue resampleBilinearFixedPoint(Tobrik::matrix<std::uint16_t>& destination
         return {};
 
     for (int y = 0; y < rows; ++y) {
-        const double place = sourcePosition(y, source.rows(), rows, scaleY);
-        if (place < 0.0 || place >= source.rows())
+        const double place = sourcePosition(y, source.rows(), rows, scaleY, offsetY);
+        if (!(place >= 0.0 && place < source.rows()))
             continue;
         const auto [row, below] = positionAt(place);
         const std::uint32_t above = weightScale - below;

@@ -30,6 +30,8 @@ private:
     };
     static constexpr int border = 12; ///< around the picture, for a filter that follows
 
+    void logMethodChange(const ErrorObject& node) const;
+    void logViews(const ErrorObject& node, const Image& input, const Image& output) const;
     ImageShape scaledSize(int cols, int rows) const;
     ImageShape wantedSize(const ImageShape& input, int cols, int rows);
     void resizePlane(Tobrik::matrix<std::uint16_t>& destination, const Tobrik::matrix<std::uint16_t>& source) const;
@@ -50,14 +52,17 @@ private:
     double m_anamorphFactor = 1.0;
     bool m_for83DownSampling = false;
     int m_method = Bilinear;
+    mutable int m_loggedMethod = Bilinear;
 
+    bool m_hasArea = false; ///< the parameters choose a part of the input
     Tobrik::AOI m_area;
     ImageShape m_picture; ///< size of the picture in the output
 };
 
-/// Bilinear interpolation in fixed point; the centres of both images lie on each other. What lies beyond the outermost
-/// source pixels is black.
+/// Bilinear interpolation in fixed point; the centres of both images lie on each other, but for the offsets, which move
+/// the picture down and to the right by source pixels. What lies beyond the outermost source pixels is black.
 ErrorValue resampleBilinearFixedPoint(Tobrik::matrix<std::uint16_t>& destination,
-                                      const Tobrik::matrix<std::uint16_t>& source, double scaleY, double scaleX);
+                                      const Tobrik::matrix<std::uint16_t>& source, double scaleY, double scaleX,
+                                      double offsetY, double offsetX);
 
 }

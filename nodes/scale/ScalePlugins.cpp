@@ -2,26 +2,46 @@
 
 #include "nodes/scale/Crop.h"
 #include "nodes/scale/DownScale.h"
+#include "nodes/scale/DownScale32.h"
+#include "nodes/scale/DownScaleFilterFile.h"
 #include "nodes/scale/Resize.h"
 
 #include <algorithm>
+#include <set>
 
 namespace Kova
 {
 namespace
 {
 
-/// One of the two types that Resize serves, without the parameters of the other. The type doesn't offer "disable", but
-/// its nodes know it.
-NodeInterface resizeType(const char* name, bool hasFixedOutputSize, const std::vector<std::string>& otherKeys)
+constexpr Capabilities unthreaded{true, false, false};
+
+/// One of two types that share an operation. It declares neither the parameters of the other nor "disable", though its
+/// nodes take them all.
+template <class IsOther>
+NodeInterface withoutOthers(NodeInterface type, const IsOther& isOther)
 {
-    NodeInterface type = imageNodeType<Resize>(name, {1, 0, 0, 6}, {}, hasFixedOutputSize);
     type.canBeDisabled = false;
-    const auto isOther = [&](const NodeMessageDefinition& parameter) {
-        return std::find(otherKeys.begin(), otherKeys.end(), parameter.key) != otherKeys.end();
-    };
-    type.parameters.erase(std::remove_if(type.parameters.begin(), type.parameters.end(), isOther),
+    const auto hasOtherKey = [&](const NodeMessageDefinition& parameter) { return isOther(parameter.key); };
+    type.parameters.erase(std::remove_if(type.parameters.begin(), type.parameters.end(), hasOtherKey),
                           type.parameters.end());
+    return type;
+}
+
+NodeInterface downScale32Type(const char* name, NodeInterface::Version version, bool hasPresets)
+{
+    return withoutOthers(imageNodeType<DownScale32>(name, version, unthreaded),
+                         [&](const std::string& key) { return (key == "setPreset") != hasPresets; });
+}
+
+NodeInterface resizeType(const char* name, bool hasFixedOutputSize, const std::set<std::string>& otherKeys)
+{
+    NodeInterface type = withoutOthers(imageNodeType<Resize>(name, {1, 0, 0, 6}, {}, hasFixedOutputSize),
+                                       [&](const std::string& key) { return otherKeys.count(key) > 0; });
+    // Both types know the names of the methods, but only one lists them.
+    if (hasFixedOutputSize)
+        for (NodeMessageDefinition& parameter : type.parameters)
+            parameter.allowedValues.clear();
     return type;
 }
 
@@ -30,13 +50,17 @@ NodeInterface resizeType(const char* name, bool hasFixedOutputSize, const std::v
 std::unique_ptr<NodePluginInterface> makeDownScalePlugin()
 {
     return std::make_unique<NodePluginInterface>(
-        "Scale", 12, std::vector<NodeInterface>{imageNodeType<DownScale>("DownScale", {1, 0, 0, 19})});
+        "Scale", 12,
+        std::vector<NodeInterface>{
+            imageNodeType<DownScale>("DownScale", {1, 0, 0, 19}), downScale32Type("DownScale32", {1, 0, 0, 3}, false),
+            downScale32Type("DownScale32Preset", {1, 0, 0, 4}, true),
+            imageNodeType<DownScaleFilterFile>("DownScaleFilterFile", {1, 0, 0, 1}, unthreaded)});
 }
 
 std::unique_ptr<NodePluginInterface> makeCropPlugin()
 {
     return std::make_unique<NodePluginInterface>(
-        "Crop", 3, std::vector<NodeInterface>{imageNodeType<Crop>("Crop", {1, 0, 0, 1}, {true, false, false})});
+        "Crop", 3, std::vector<NodeInterface>{imageNodeType<Crop>("Crop", {1, 0, 0, 1}, unthreaded)});
 }
 
 std::unique_ptr<NodePluginInterface> makeResizePlugin()

@@ -1,5 +1,6 @@
 #include "nodes/scale/DownScale.h"
 #include "nodes/scale/ImageWindow.h"
+#include "support/LogCapture.h"
 #include "support/OperationRunner.h"
 #include "support/TestImages.h"
 
@@ -110,7 +111,35 @@ TEST(DownScale, Sizes)
     }
     Runner runner;
     EXPECT_EQ(runner.run({}).planeCount(), 0);
-    EXPECT_EQ(run(runner, workflow("full", "1_85", "crop"), black(2, 60)).planeCount(), 0);
+}
+
+TEST(DownScale, FailsWithALineInTheLog)
+{
+    const struct
+    {
+        Settings settings;
+        int cols, rows;
+        std::string cause;
+    } cases[] = {
+        {{{"setDownScale", text("3_00")}}, 2, 2, "can't scale 2 x 2 pixels to 0 x 0"},
+        {{{"setAspect", text("1_85")}, {"setCropmode", text("crop")}}, 2, 60, "can't scale 2 x 60 pixels to 1 x 0"},
+        {{{"setComputingMethod", text("reference")}}, 9, 1, "can't scale 9 x 1 pixels to 6 x 0"},
+        {{{"setMethod", 1}}, 2, 9, "DownSample3to2 failed.\n  - can't scale 2 x 9 pixels to 0 x 6"},
+        {{{"maxCpuThreads", 0}}, 30, 30, "Number of threads for downsampling is to low!"},
+        {{{"setMethod", 1}, {"maxCpuThreads", -1}}, 30, 30, "Number of threads for downsampling is to low!"},
+    };
+    for (const auto& c : cases) {
+        Runner runner;
+        const Image& output = runner.run(black(30, 30));
+        const test::LogCapture log;
+        for (int frame = 0; frame < 2; ++frame)
+            EXPECT_EQ(asResult([&] { run(runner, c.settings, black(c.cols, c.rows)); }).message(),
+                      "Processing failed in node ElementID(Tested:node)\n  - " + c.cause);
+        EXPECT_TRUE(log.contains("process failed: " + c.cause.substr(0, c.cause.find('\n')))) << log.text();
+        EXPECT_EQ(output.sizeText(), "[1][20][20]");
+    }
+    Runner runner;
+    EXPECT_EQ(run(runner, {{"setComputingMethod", text("reference")}, {"maxCpuThreads", 0}}, black(3, 3)).cols(), 2);
 }
 
 TEST(DownScale, BothDirectionsEqualOneAfterTheOther)
@@ -207,8 +236,8 @@ TEST(ImageWindow, ReachesBeyondTheImage)
 {
     const Image numbers = test::makeImage(1, 3, 4, [](int, int y, int x) { return 10 * y + x + 1; });
     const auto window = [&](const Tobrik::AOI& area) {
-        Image image(1, area.dy, area.dx, {}, Memory::StandardMemAllocator());
-        copyWindow(numbers, image, area);
+        Image image = numbers;
+        cropToWindow(image, area, Memory::StandardMemAllocator());
         std::vector<std::vector<int>> rows;
         for (int y = 0; y < image.rows(); ++y)
             rows.emplace_back(image.plane(0).rowAddress(y), image.plane(0).rowAddress(y) + image.cols());

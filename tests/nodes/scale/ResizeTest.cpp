@@ -1,6 +1,8 @@
 #include "nodes/scale/Resize.h"
 #include "nodes/scale/ScalePlugins.h"
+#include "support/LogCapture.h"
 #include "support/OperationRunner.h"
+#include "support/PluginCheck.h"
 #include "support/TestImages.h"
 
 #include <gtest/gtest.h>
@@ -105,10 +107,37 @@ TEST(Resize, Pictures)
 
     // What an enlarged picture has no neighbours for is black, but for the last row.
     Tobrik::matrix<std::uint16_t> enlarged(8, 8);
-    resampleBilinearFixedPoint(enlarged, Tobrik::matrix<std::uint16_t>(white.plane(0), {0, 4, 0, 4}), 2.0, 2.0);
+    resampleBilinearFixedPoint(enlarged, Tobrik::matrix<std::uint16_t>(white.plane(0), {0, 4, 0, 4}), 2.0, 2.0, 0.0,
+                               0.0);
     for (int y = 0; y < 8; ++y)
         for (int x = 0; x < 8; ++x)
             EXPECT_EQ(enlarged.rowAddress(y)[x] > 65530, y > 0 && x > 0 && x < 7) << y << " " << x;
+}
+
+TEST(Resize, OffsetsMoveThePicture)
+{
+    const Image numbers = test::makeImage(1, 3, 4, [](int, int y, int x) { return 1000 * y + 100 * x + 101; });
+    Tobrik::matrix<std::uint16_t> moved(3, 4);
+    ASSERT_EQ(resampleBilinearFixedPoint(moved, numbers.plane(0), 1.0, 1.0, 1.0, -2.0).message(), "");
+    const auto row = [&](int y) { return std::vector<int>(moved.rowAddress(y), moved.rowAddress(y) + 4); };
+    EXPECT_EQ(row(0), (std::vector<int>{0, 0, 0, 0}));
+    EXPECT_EQ(row(2), (std::vector<int>{1300, 1400, 0, 0}));
+}
+
+TEST(Resize, TellsTheLog)
+{
+    Runner runner(1, Resize(true));
+    const test::LogCapture log;
+    runner.send("setMethod", 0);
+    EXPECT_FALSE(log.contains("desired method"));
+    runner.send("setMethodByName", std::string("NN"));
+    EXPECT_TRUE(log.contains("desired method changed to nn"));
+    runner.send("setOutputImgWidth", 10);
+    runner.send("setOutputImgHeight", 5);
+    runner.send("setFor83DownSampling", true);
+    runner.run(test::noiseImage(3, 10, 20));
+    EXPECT_TRUE(log.contains("resizing 5 x 10 (from filterBorder [12:8][12:16] and effective size [0:5][0:10])"));
+    EXPECT_TRUE(log.contains("input image 10 x 20 (mapped on AOI = 0)"));
 }
 
 TEST(Resize, DerivedSizeStays)
@@ -133,11 +162,16 @@ TEST(ScalePlugins, DeclareTheirTypes)
               (std::vector<std::string>{"width", "height", "anamorphFactor", "setInputOffsetX", "setInputOffsetY",
                                         "setXCut", "setYCut", "method", "methodByName"}));
     EXPECT_EQ(resize->find("ResampleByScale")->parameters.size(), 10U);
+    EXPECT_EQ(resize->find("resample")->findParameter("methodByName")->allowedValues.size(), 0U);
+    EXPECT_EQ(resize->find("ResampleByScale")->findParameter("methodByName")->allowedValues.size(), 3U);
 
     const auto scale = makeDownScalePlugin();
     const NodeInterface& downScale = *scale->find("DownScale");
     EXPECT_EQ(downScale.parameters.size(), 19U);
     EXPECT_EQ(downScale.parameters[6].allowedValues.size(), 41U);
+    EXPECT_EQ(scale->find("DownScale32")->parameters.size(), 10U);
+    EXPECT_EQ(keys(*scale->find("DownScale32Preset")), std::vector<std::string>{"setPreset"});
+    EXPECT_EQ(test::refusedDefaults(*scale), std::vector<std::string>{});
     EXPECT_NE(makeCropPlugin()->find("Crop"), nullptr);
 }
 

@@ -1,6 +1,6 @@
 #include "nodes/scale/passes/ResamplingPass.h"
-#include "ScaleRatios.h"
-#include "nodes/scale/multiphase/MultiphaseFilterSet.h"
+#include "nodes/scale/ScaleRatios.h"
+#include "nodes/scale/multiphase/DownscaleReference.h"
 #include "support/TestImages.h"
 
 #include <gtest/gtest.h>

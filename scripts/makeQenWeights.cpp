@@ -1,5 +1,5 @@
 // Prints the weight tables of the QEN debayer methods:
-//     g++ -O3 -march=native scripts/makeQenWeights.cpp -o /tmp/weights && /tmp/weights > nodes/debayer/QenWeights.inc
+//     g++ -O3 -march=native scripts/makeQenWeights.cpp -o /tmp/weights && /tmp/weights > nodes/debayer/qen/QenWeights.inc
 //
 // An entry is the mean of V^3 / (V^3 + H^3) over all vertical and horizontal measures V and H that fall into its bin.
 

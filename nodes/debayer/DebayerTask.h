@@ -1,47 +1,29 @@
 #pragma once
 
 #include "Portabel/CordalIP/img.h"
+#include "nodes/debayer/DebayerSettings.h"
 #include "nodes/debayer/SiteRows.h"
 
 namespace Kova
 {
 
-struct QenSettings
-{
-    int resolution; ///< in bits, of the directional weight; 0: not rounded
-    int darkAreaGreenBits;
-    int highPassGreenShift;
-    int highPassAtGreenShift;
-    int highPassRedAtBlueShift;
-    int highPassBlueAtRedShift; ///< of QEN-3 only; QEN-HW has one for both
-    int darkAreaRedBlueBits;    ///< of QEN-3 only
-};
+struct HighSpeedFilters;
 
-struct DebayerSettings
-{
-    int bitDepth = 12;
-    int threshold = 2048;
-    bool mirrorsBorder = false;
-    double redGain = 1.0;
-    double greenGain = 1.0;
-    double blueGain = 1.0;
-    int blackLevel = 0;
-    QenSettings qen3{0, 10, 3, 1, 2, 2, 10};
-    QenSettings qenHw{0, 10, 3, 2, 3, 3, 0};
-};
-
-/// A frame to be debayered. Samples above the declared range count as white; `shift` brings them to the range that the
-/// method works in.
+/// A frame to be debayered. Samples of more than `bitDepth` bits count as white; `shift` brings them to the range that
+/// the method works in.
 struct DebayerTask
 {
     const Tobrik::matrix<std::uint16_t>& mosaic;
     const DebayerSettings& settings;
+    int bitDepth;
     int shift;
     Image& output;
+    const Memory::MemAllocator* allocator = nullptr; ///< for methods that need a whole image of their own
+    const HighSpeedFilters* filters = nullptr;
 
     int rows() const { return mosaic.rows(); }
     int cols() const { return mosaic.cols(); }
-    int maximum() const { return (1 << settings.bitDepth) - 1; }
+    int maximum() const { return (1 << bitDepth) - 1; }
 };
 
 /// Computes the rows of a stripe of the output. Stripes may run at the same time.
@@ -52,7 +34,7 @@ constexpr int minimumStripeRows = 8;
 class MosaicRows
 {
 public:
-    explicit MosaicRows(const DebayerTask& task, int keptRows = 6, EdgeRule edges = mirrored);
+    explicit MosaicRows(const DebayerTask& task, int keptRows = usualKeptRows, EdgeRule edges = mirrored);
 
     void read(int y);
 

@@ -2,15 +2,16 @@
 
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
-#include "nodes/debayer/DebayerTask.h"
+#include "nodes/debayer/DebayerMethod.h"
+#include "nodes/debayer/highspeed/HighSpeedFilters.h"
+#include "nodes/debayer/pqx/PqxDomains.h"
+#include "nodes/debayer/stored/BayerMatrix.h"
+#include "nodes/debayer/stored/DeBayerLUT.h"
 
-#include <map>
-#include <tuple>
+#include <memory>
 
 namespace Kova
 {
-
-struct DebayerMethod;
 
 /// Makes a colour picture from a sensor mosaic, by one of many methods.
 class Debayering : public ImageOperation
@@ -18,7 +19,8 @@ class Debayering : public ImageOperation
 public:
     static const ParameterTable<Debayering>& parameters();
 
-    Debayering();
+    /// The resolution in bits of the current method's directional weight. Throws unless that is a QEN method.
+    int getQenWeightMatrixSize() const;
 
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
     int minimumPlanes() const override { return 1; }
@@ -28,19 +30,34 @@ public:
     void compute(const Image& input, Image& output, Frame& frame) const override;
 
 private:
-    template <class Field>
-    static Parameter<Debayering> unread(const std::string& name, const char* defaultText);
-    static Parameter<Debayering> unreadDomain(const std::string& name, const char* defaultText,
-                                              const char* errorFormat);
-    bool setMethod(const std::string& name);
+    /// Parameters that hosts send and no method looks at.
+    struct Stored
+    {
+        bool saturationCorrection = true;
+        int deSaturationGain = 64;
+        int deSaturationOffset = 0;
+        bool xTalkCorrect = false;
+        bool highSpeedIgnoreDeadPix = false;
+        int stripeOverlap = 4;
+        int pqxInputDomain = PqxDomains::linear;
+        int pqxInternalDomain = PqxDomains::logarithmic;
+        int pqxOutputDomain = PqxDomains::linear;
+        DeBayerLUT lut;
+        BayerMatrix preLutMatrix;
+        BayerMatrix postLutMatrix;
+    };
 
-    const DebayerMethod* m_method;
+    static Parameter<Debayering> lutFileRow();
+    static Parameter<Debayering> matrixRow(const char* name, BayerMatrix Stored::*matrix, const char* logFormat);
+    bool setMethod(const std::string& name);
+    void logLoadError(const ErrorObject& node) const;
+
+    const DebayerMethod* m_method = &DebayerMethod::named("Zarn1");
     DebayerSettings m_settings;
-    bool m_wantsDirections = false;
-    /// Parameters that hosts send and none of the methods so far looks at, by name.
-    std::tuple<std::map<std::string, int>, std::map<std::string, double>, std::map<std::string, bool>,
-               std::map<std::string, std::string>>
-        m_unread;
+    Stored m_stored;
+    ErrorValue m_loadError; ///< of the latest message with a LUT file or a matrix; it is only logged
+    std::shared_ptr<const HighSpeedFilters> m_filters;
+    bool m_areFiltersStale = true;
 };
 
 }

@@ -2,6 +2,7 @@
 
 #include "graph/workers/ParallelProcessor.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
@@ -28,13 +29,22 @@ inline int mirrored(int index, int size)
     return index < 0 ? -index : index >= size ? 2 * (size - 1) - index : index;
 }
 
+/// The nearest row or column with the same colours.
+inline int nearestAlike(int index, int size)
+{
+    return index < 0 ? index & 1 : index >= size ? size - 2 + (index & 1) : index;
+}
+
+/// Enough for a window and one more row.
+constexpr int usualKeptRows = 6;
+
 /// A plane at all sites of one kind, of which only the latest rows are kept. Every other sample of a row belongs to the
 /// kind, so loops over one kind have stride 1. Rows continue by one site at both ends.
 template <class Sample>
 class SiteRows
 {
 public:
-    SiteRows(Site kind, int rows, int cols, int keptRows = 6, EdgeRule edges = mirrored)
+    SiteRows(Site kind, int rows, int cols, int keptRows = usualKeptRows, EdgeRule edges = mirrored)
         : m_rows(rows), m_cols(cols), m_kept(keptRows), m_firstColumn(kind == Site::Green ? 0 : 1), m_edges(edges),
           m_stride(cols / 2 + 2), m_samples(static_cast<std::size_t>(m_stride * keptRows))
     {}
@@ -54,6 +64,12 @@ public:
         const int first = firstColumn(y);
         row[-1] = row[m_edges(first - 2, m_cols) / 2];
         row[m_cols / 2] = row[m_edges(first + m_cols, m_cols) / 2];
+    }
+    /// Fills a row from a plane that has other edges.
+    void copyRow(const SiteRows& source, int y)
+    {
+        std::copy_n(source[y], sites(), (*this)[y]);
+        finish(y);
     }
 
 private:
@@ -99,6 +115,11 @@ private:
 inline int difference(const Window& w, int i, int dy1, int dx1, int dy2, int dx2)
 {
     return std::abs(w(i, dy1, dx1) - w(i, dy2, dx2));
+}
+
+inline int diagonalSum(const Window& w, int i)
+{
+    return w(i, -1, -1) + w(i, -1, 1) + w(i, 1, -1) + w(i, 1, 1);
 }
 
 /// Sums of green differences around a red or blue site, along and across the row.

@@ -1,7 +1,7 @@
 #include "PlainKernels.h"
 
-#include "nodes/debayer/PqxLogTables.h"
-#include "nodes/debayer/QenWeights.h"
+#include "nodes/debayer/pqx/PqxDomains.h"
+#include "nodes/debayer/qen/QenWeights.h"
 
 #include <algorithm>
 #include <cmath>
@@ -281,9 +281,11 @@ void fillGreen(const Plane& m, Plane& g, const std::function<int(int y, int x)>&
                 g(y, x) = x == 0 ? m(y, 1) : x == m.cols - 1 ? m(y, x - 1) : average(m(y, x - 1), m(y, x + 1));
             else if (x < 2 || x >= m.cols - 2)
                 g(y, x) = average(m(y - 1, x), m(y + 1, x));
-            else
-                g(y, x) = innerGreen(y, x);
         }
+    forInnerSites(m, [&](int y, int x) {
+        if (!isGreen(y, x))
+            g(y, x) = innerGreen(y, x);
+    });
 }
 
 using ColorEstimate = std::function<int(int colorA, int colorB, int greenA, int greenB, int green)>;
@@ -338,22 +340,24 @@ Image plainZarn1(const Image& mosaic, int threshold)
     return out.image();
 }
 
-Image plainNearestRel(const Image& mosaic, int threshold)
+Image plainNearestRel(const Image& mosaic, int threshold, int limit, bool readsOwnGreens)
 {
     const Plane m(mosaic.plane(0));
     Picture out(m);
+    const Plane& c = readsOwnGreens ? out.green : m;
     fillGreen(m, out.green, [&](int y, int x) {
-        const int horizontal = activity(m, y, x, false) + std::abs(m(y, x - 2) - 2 * m(y, x) + m(y, x + 2));
-        const int vertical = activity(m, y, x, true) + std::abs(m(y - 2, x) - 2 * m(y, x) + m(y + 2, x));
+        const int horizontal = activity(m, y, x, false) + std::abs(c(y, x - 2) - 2 * c(y, x) + c(y, x + 2));
+        const int vertical = activity(m, y, x, true) + std::abs(c(y - 2, x) - 2 * c(y, x) + c(y + 2, x));
         if (horizontal >= threshold || vertical >= threshold)
-            return horizontal < vertical ? average(m(y, x - 1), m(y, x + 1)) : average(m(y - 1, x), m(y + 1, x));
+            return std::min(
+                horizontal < vertical ? average(m(y, x - 1), m(y, x + 1)) : average(m(y - 1, x), m(y + 1, x)), limit);
         return (m(y - 1, x) + m(y + 1, x) + m(y, x - 1) + m(y, x + 1) + 2) / 4;
     });
-    fillColors(m, out, [](int colorA, int colorB, int greenA, int greenB, int green) {
+    fillColors(m, out, [=](int colorA, int colorB, int greenA, int greenB, int green) {
         const bool isANearer = std::abs(greenA - green) < std::abs(greenB - green);
         const std::int64_t color = isANearer ? colorA : colorB;
         const std::int64_t ratio = (green + 1) * color / ((isANearer ? greenA : greenB) + 1);
-        return static_cast<int>(std::min<std::int64_t>(((colorA + colorB) / 2 + ratio) / 2, 65535));
+        return static_cast<int>(std::min<std::int64_t>(((colorA + colorB) / 2 + ratio) / 2, limit));
     });
     return out.image();
 }
@@ -389,7 +393,7 @@ public:
         for (int y = 0; y < m_rows; ++y)
             for (int x = 0; x < m_cols; ++x)
                 (isGreen(y, x) ? m_out.green : m_out.own(y))(y, x) =
-                    PqxLogTables::instance().forward[static_cast<std::size_t>(mosaic(y, x))];
+                    PqxDomains::logTables().forwardLut[static_cast<std::size_t>(mosaic(y, x))];
     }
 
     Image run()
@@ -402,7 +406,7 @@ public:
         }
         for (Plane* plane : {&m_out.red, &m_out.green, &m_out.blue})
             for (int& sample : plane->samples)
-                sample = PqxLogTables::instance().backward[static_cast<std::size_t>(sample)];
+                sample = PqxDomains::logTables().backwardLut[static_cast<std::size_t>(sample)];
         return m_out.image();
     }
 
@@ -515,6 +519,51 @@ private:
 Image plainPqxMix(const Image& mosaic, int threshold)
 {
     return PlainPqx(Plane(mosaic.plane(0)), threshold).run();
+}
+
+Image plainLaplacian(const Image& mosaic, int threshold)
+{
+    const Plane m(mosaic.plane(0));
+    Picture out(m);
+    fillGreen(m, out.green, [&](int y, int x) {
+        const int horizontal = std::abs(m(y, x - 2) + m(y, x + 2) - 2 * m(y, x));
+        const int vertical = std::abs(m(y - 2, x) + m(y + 2, x) - 2 * m(y, x));
+        if (horizontal < threshold && vertical < threshold)
+            return (m(y - 1, x) + m(y + 1, x) + m(y, x - 1) + m(y, x + 1) + 2) / 4;
+        return horizontal < vertical ? average(m(y, x - 1), m(y, x + 1)) : average(m(y - 1, x), m(y + 1, x));
+    });
+    fillColors(m, out, [](int colorA, int colorB, int greenA, int greenB, int green) {
+        return std::clamp((colorA + colorB) / 2 - (greenA - 2 * green + greenB) / 2, 0, 65535);
+    });
+    return out.image();
+}
+
+Image plainHighSpeed(const Image& mosaic, const HighSpeedFilters& filters)
+{
+    const Plane m(mosaic.plane(0));
+    Picture out(Plane(2 * m.rows / 3, 2 * m.cols / 3));
+    const auto inside = [](int k, int size) { return std::clamp(k, k & 1, size - 2 + (k & 1)); };
+    const auto filtered = [&](const HighSpeedFilters::Filter& filter, int top, int left, int spacing) {
+        const int reach = (filters.taps - 2) / 2;
+        std::int64_t sum = 0;
+        for (int y = 0; y < filters.taps / spacing; ++y)
+            for (int x = 0; x < filters.taps / spacing; ++x)
+                sum += std::int64_t{filter[static_cast<std::size_t>(y)][static_cast<std::size_t>(x)]} *
+                       m(inside(top + spacing * y - reach, m.rows), inside(left + spacing * x - reach, m.cols));
+        return static_cast<int>(std::clamp<std::int64_t>(sum >> 12, 0, 65535));
+    };
+    // Red and blue move on by one of their sites after each output pixel but one in four.
+    const auto position = [](int pixel, int pause) { return 2 * (pixel - (pixel + 3 - pause) / 4); };
+    const auto phase = [](int y, int x) { return static_cast<std::size_t>(y % 4 * 4 + x % 4); };
+    Plane& unshifted = filters.phaseFlip() ? out.red : out.blue;
+    Plane& shifted = filters.phaseFlip() ? out.blue : out.red;
+    for (int y = 0; y < out.green.rows; ++y)
+        for (int x = 0; x < out.green.cols; ++x) {
+            out.green(y, x) = filtered(filters.green[phase(y, x)], 3 * y / 2, 3 * x / 2, 1);
+            unshifted(y, x) = filtered(filters.redBlue[phase(y, x)], position(y, 2), position(x, 0) + 1, 2);
+            shifted(y, x) = filtered(filters.redBlue[phase(y + 2, x + 2)], position(y, 0) + 1, position(x, 2), 2);
+        }
+    return out.image();
 }
 
 Image withMirroredBorder(const Image& mosaic, int border)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Portabel/CordalIP/img.h"
+#include "nodes/debayer/highspeed/HighSpeedFilters.h"
 
 /// The debayer methods site by site over a whole image, as their arithmetic is defined. They tell what the fast forms
 /// must give. Mosaics are green where row + column is even, red in the other places of even rows, blue in odd rows.
@@ -26,7 +27,9 @@ Image plainQenHw(const Image& mosaic, const PlainQen& settings);
 Image plainQen3(const Image& mosaic, const PlainQen& settings);
 
 Image plainZarn1(const Image& mosaic, int threshold);
-Image plainNearestRel(const Image& mosaic, int threshold);
+Image plainNearestRel(const Image& mosaic, int threshold, int limit = 65535, bool readsOwnGreens = false);
+Image plainLaplacian(const Image& mosaic, int threshold);
+Image plainHighSpeed(const Image& mosaic, const HighSpeedFilters& filters);
 Image plainLinear(const Image& mosaic);
 Image plainPqxMix(const Image& mosaic, int threshold);
 

@@ -1,10 +1,10 @@
-#include "nodes/debayer/QenWeights.h"
+#include "nodes/debayer/qen/QenWeights.h"
 
 namespace Kova
 {
 namespace
 {
-#include "nodes/debayer/QenWeights.inc"
+#include "nodes/debayer/qen/QenWeights.inc"
 }
 
 const std::uint16_t* qenWeights(int bitDepth, int resolution)

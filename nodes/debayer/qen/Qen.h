@@ -1,7 +1,8 @@
 #pragma once
 
+#include "foundation/ErrorObject.h"
 #include "nodes/debayer/DebayerTask.h"
-#include "nodes/debayer/QenWeights.h"
+#include "nodes/debayer/qen/QenWeights.h"
 
 namespace Kova
 {
@@ -68,10 +69,31 @@ template <Halves halves>
 void interpolateAtColor(const Window& mosaic, const Window& green, std::uint16_t* other, int sites,
                         const HighPass<halves>& highPass);
 
-void checkQen(int bitDepth, const QenSettings& settings);
+/// The share of the horizontal estimate has 15 bits.
+template <Halves halves>
+int blendFixed(int weight, int horizontal, int vertical)
+{
+    return roundShift<halves>(weight * (horizontal - vertical), 15) + vertical;
+}
 
-/// These throw where they can't work with the settings.
-StripeJob qenHw(const DebayerTask& task);
+/// The reference methods have the 12-bit tables for all depths up to 12, and never a weight that isn't rounded.
+template <int unitBits>
+QenFixedRatio<unitBits> referenceRatio(int bitDepth, const QenSettings& settings)
+{
+    const int resolution = settings.usedResolution();
+    return {bitDepth <= 12 ? 12 : 16, resolution == 0 || resolution >= 8 ? 15 : resolution};
+}
+
 StripeJob qen3(const DebayerTask& task);
+StripeJob qenHw(const DebayerTask& task);
+/// The reference methods take only bit depth and resolution from the settings.
+StripeJob qen3Reference(const DebayerTask& task);
+StripeJob qenHwReference(const DebayerTask& task);
+
+// These throw where the method can't work with the settings.
+void checkQen3(const DebayerSettings& settings, const ErrorObject& node);
+void checkQenHw(const DebayerSettings& settings, const ErrorObject& node);
+void checkQen3Reference(const DebayerSettings& settings, const ErrorObject& node);
+void checkQenHwReference(const DebayerSettings& settings, const ErrorObject& node);
 
 }

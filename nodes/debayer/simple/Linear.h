@@ -5,6 +5,6 @@
 namespace Kova
 {
 
-StripeJob pqxMix(const DebayerTask& task);
+StripeJob linear(const DebayerTask& task);
 
 }

@@ -1,4 +1,4 @@
-#include "nodes/debayer/Qen.h"
+#include "nodes/debayer/qen/Qen.h"
 
 #include "foundation/TargetClones.h"
 
@@ -17,7 +17,7 @@ int blend(double weight, int horizontal, int vertical)
 }
 int blend(int weight, int horizontal, int vertical)
 {
-    return ((weight * (horizontal - vertical) + 16384) >> 15) + vertical;
+    return blendFixed<Halves::Up>(weight, horizontal, vertical);
 }
 
 template <class Weight>
@@ -55,12 +55,13 @@ void interpolateAtGreen(const Window& mosaic, const Window& green, std::uint16_t
 }
 
 template <class Weight>
-void debayerStripe(const DebayerTask& task, const QenSettings& settings, const Stripe& stripe, const Weight& weight)
+void debayerStripe(const DebayerTask& task, const QenSettings& settings, EdgeRule edges, const Stripe& stripe,
+                   const Weight& weight)
 {
     const int maximum = task.maximum();
     const HwDarkArea darkArea(settings.darkAreaGreenBits);
-    MosaicRows mosaic(task);
-    SiteRows<std::uint16_t> green(Site::Color, task.rows(), task.cols());
+    MosaicRows mosaic(task, usualKeptRows, edges);
+    SiteRows<std::uint16_t> green(Site::Color, task.rows(), task.cols(), usualKeptRows, edges);
     const int sites = green.sites();
     std::vector<std::uint16_t> own(static_cast<std::size_t>(sites));
     std::vector<std::uint16_t> other(own);
@@ -86,15 +87,24 @@ void debayerStripe(const DebayerTask& task, const QenSettings& settings, const S
 
 StripeJob qenHw(const DebayerTask& task)
 {
-    const int bitDepth = task.settings.bitDepth;
-    QenSettings settings = task.settings.qenHw;
-    if (settings.resolution < 0)
-        settings.resolution = 5;
-    checkQen(bitDepth, settings);
-    if (settings.resolution == 0)
-        return [=](const Stripe& stripe) { debayerStripe(task, settings, stripe, QenRatio<unitBits>()); };
-    return [=](const Stripe& stripe) {
-        debayerStripe(task, settings, stripe, QenFixedRatio<unitBits>(bitDepth, settings.resolution));
+    return [task](const Stripe& stripe) {
+        const QenSettings& settings = task.settings.qenHw;
+        const int resolution = settings.usedResolution();
+        if (resolution == 0)
+            debayerStripe(task, settings, mirrored, stripe, QenRatio<unitBits>());
+        else
+            debayerStripe(task, settings, mirrored, stripe, QenFixedRatio<unitBits>(task.bitDepth, resolution));
+    };
+}
+
+StripeJob qenHwReference(const DebayerTask& task)
+{
+    QenSettings fixed{};
+    fixed.highPassGreenShift = 3;
+    fixed.highPassAtGreenShift = 2;
+    fixed.highPassRedAtBlueShift = 3;
+    return [task, fixed](const Stripe& stripe) {
+        debayerStripe(task, fixed, nearestAlike, stripe, referenceRatio<unitBits>(task.bitDepth, task.settings.qenHw));
     };
 }
 

@@ -1,4 +1,4 @@
-#include "nodes/debayer/GreenGuided.h"
+#include "nodes/debayer/simple/GreenGuided.h"
 
 namespace Kova
 {
@@ -22,7 +22,7 @@ public:
     void run(const Stripe& stripe)
     {
         walkRows(stripe, m_task.rows(),
-                 {{3, [&](int y) { m_mosaic.read(y); }},
+                 {{3, [&](int y) { read(y); }},
                   {1,
                    [&](int y) {
                        fillGreen(y);
@@ -38,19 +38,34 @@ private:
         return !m_task.settings.mirrorsBorder && (y < width || y >= m_task.rows() - width);
     }
 
-    void fillGreen(int y)
+    void read(int y)
     {
-        std::uint16_t* green = m_green[y];
+        m_mosaic.read(y);
         if (isBorderRow(y, 2)) {
             const std::uint16_t* beside = m_mosaic.green.beside(y);
+            std::uint16_t* green = m_green[y];
             for (int i = 0; i < m_sites; ++i)
                 green[i] = static_cast<std::uint16_t>(average(beside[i], beside[i + 1]));
-        } else {
-            m_method.interpolateGreen(Window(m_mosaic.color, m_mosaic.green, y), green, m_sites,
-                                      m_task.settings.threshold);
-            if (!m_task.settings.mirrorsBorder)
-                for (const int i : {0, m_sites - 1})
-                    green[i] = static_cast<std::uint16_t>(average(m_mosaic.green[y - 1][i], m_mosaic.green[y + 1][i]));
+        } else if (m_method.readsOwnGreens) {
+            m_green.copyRow(m_mosaic.color, y);
+        }
+    }
+
+    void fillOutermostGreens(int y)
+    {
+        if (!m_task.settings.mirrorsBorder)
+            for (const int i : {0, m_sites - 1})
+                m_green[y][i] = static_cast<std::uint16_t>(average(m_mosaic.green[y - 1][i], m_mosaic.green[y + 1][i]));
+    }
+
+    void fillGreen(int y)
+    {
+        if (!isBorderRow(y, 2)) {
+            if (m_method.readsOwnGreens)
+                fillOutermostGreens(y);
+            m_method.interpolateGreen(Window(m_method.readsOwnGreens ? m_green : m_mosaic.color, m_mosaic.green, y),
+                                      m_green[y], m_sites, m_task.settings.threshold, m_method.limit);
+            fillOutermostGreens(y);
         }
         m_green.finish(y);
     }
@@ -59,7 +74,8 @@ private:
     {
         const std::uint16_t* color = m_mosaic.color.beside(y);
         const std::uint16_t* green = m_green.beside(y);
-        m_method.interpolateColor({color, color + 1, green, green + 1, m_mosaic.green[y]}, m_ownAtGreen[y], m_sites);
+        m_method.interpolateColor({color, color + 1, green, green + 1, m_mosaic.green[y]}, m_ownAtGreen[y], m_sites,
+                                  m_method.limit);
         if (!m_task.settings.mirrorsBorder) {
             const int outermost = y & 1 ? m_sites - 1 : 0;
             m_ownAtGreen[y][outermost] = m_mosaic.color[y][outermost];
@@ -74,10 +90,10 @@ private:
         } else {
             m_method.interpolateColor(
                 {m_mosaic.color[y - 1], m_mosaic.color[y + 1], m_green[y - 1], m_green[y + 1], m_mosaic.green[y]},
-                m_otherAtGreen.data(), m_sites);
+                m_otherAtGreen.data(), m_sites, m_method.limit);
             m_method.interpolateColor(
                 {m_ownAtGreen[y - 1], m_ownAtGreen[y + 1], m_mosaic.green[y - 1], m_mosaic.green[y + 1], m_green[y]},
-                m_otherAtColor.data(), m_sites);
+                m_otherAtColor.data(), m_sites, m_method.limit);
             row.other = {m_otherAtGreen.data(), m_otherAtColor.data()};
         }
         writeRow(m_task.output, y, row);
@@ -98,6 +114,14 @@ private:
 StripeJob greenGuided(const DebayerTask& task, const GreenGuidedMethod& method)
 {
     return [task, method](const Stripe& stripe) { GreenGuidedStripe(task, method).run(stripe); };
+}
+
+void greenGuidedInPlace(Image& image, int mosaicPlane, int threshold, const GreenGuidedMethod& method)
+{
+    DebayerSettings settings;
+    settings.threshold = threshold;
+    // A single stripe has read each row before it writes it.
+    greenGuided({image.plane(mosaicPlane), settings, 16, 0, image}, method)({0, image.rows()});
 }
 
 }

@@ -1,4 +1,4 @@
-#include "nodes/debayer/GreenGuided.h"
+#include "nodes/debayer/simple/GreenGuided.h"
 
 #include "foundation/TargetClones.h"
 
@@ -10,7 +10,7 @@ namespace
 {
 
 KOVARAW_CLONES
-void interpolateGreen(const Window& mosaic, std::uint16_t* __restrict green, int sites, int threshold)
+void interpolateGreen(const Window& mosaic, std::uint16_t* __restrict green, int sites, int threshold, int /*limit*/)
 {
     const Window m = mosaic;
     for (int i = 0; i < sites; ++i) {
@@ -24,7 +24,7 @@ void interpolateGreen(const Window& mosaic, std::uint16_t* __restrict green, int
 }
 
 KOVARAW_CLONES
-void interpolateColor(const BetweenRows& rows, std::uint16_t* __restrict color, int sites)
+void interpolateColor(const BetweenRows& rows, std::uint16_t* __restrict color, int sites, int limit)
 {
     const BetweenRows r = rows;
     for (int i = 0; i < sites; ++i) {
@@ -36,15 +36,20 @@ void interpolateColor(const BetweenRows& rows, std::uint16_t* __restrict color, 
         constexpr double scale = 1.0 / (std::int64_t{1} << 37);
         const double product = static_cast<double>(detail) * (3 * 65536 - greenSum) * colorSum;
         const int change = static_cast<int>(product * scale + offset) - offset;
-        color[i] = static_cast<std::uint16_t>(std::min(std::max(change + ((colorSum + 1) >> 1), 0), 65535));
+        color[i] = static_cast<std::uint16_t>(std::min(std::max(change + ((colorSum + 1) >> 1), 0), limit));
     }
 }
 
 }
 
+GreenGuidedMethod zarn1Method()
+{
+    return {interpolateGreen, interpolateColor};
+}
+
 StripeJob zarn1(const DebayerTask& task)
 {
-    return greenGuided(task, {interpolateGreen, interpolateColor});
+    return greenGuided(task, zarn1Method());
 }
 
 }

@@ -1,4 +1,4 @@
-#include "nodes/debayer/Qen.h"
+#include "nodes/debayer/qen/Qen.h"
 
 #include "foundation/TargetClones.h"
 
@@ -7,18 +7,18 @@ namespace Kova
 namespace
 {
 
-using Qen3HighPass = HighPass<Halves::AwayFromZero>;
-using Qen3DarkArea = DarkArea<Halves::AwayFromZero>;
 constexpr int greenUnitBits = 4;
 constexpr int colorUnitBits = 2;
 
+template <Halves>
 int blend(double weight, int horizontal, int vertical, double rounding)
 {
     return static_cast<int>(vertical + weight * (horizontal - vertical) + rounding);
 }
+template <Halves halves>
 int blend(int weight, int horizontal, int vertical, double /*rounding*/)
 {
-    return roundShift<Halves::AwayFromZero>(weight * (horizontal - vertical), 15) + vertical;
+    return blendFixed<halves>(weight, horizontal, vertical);
 }
 
 int rowDifferences(const Window& m, int i, int dy)
@@ -30,13 +30,14 @@ int columnDifferences(const Window& m, int i, int dx)
     return difference(m, i, -2, dx, 0, dx) + difference(m, i, 0, dx, 2, dx) + difference(m, i, -1, dx, 1, dx);
 }
 
-template <class Weight>
+template <Halves halves, class Weight>
 KOVARAW_CLONES void interpolateGreen(const Window& mosaic, std::uint16_t* __restrict green, int sites,
-                                     const Qen3HighPass& highPass, const Qen3DarkArea& darkArea, const Weight& weight)
+                                     const HighPass<halves>& highPass, const DarkArea<halves>& darkArea,
+                                     const Weight& weight)
 {
     const Window m = mosaic;
-    const Qen3HighPass pass = highPass;
-    const Qen3DarkArea dark = darkArea;
+    const HighPass<halves> pass = highPass;
+    const DarkArea<halves> dark = darkArea;
     for (int i = 0; i < sites; ++i) {
         const int centre = 2 * m(i, 0, 0);
         const int horizontal = estimate(m(i, 0, -1), m(i, 0, 1), centre - m(i, 0, -2) - m(i, 0, 2), pass, dark);
@@ -46,22 +47,23 @@ KOVARAW_CLONES void interpolateGreen(const Window& mosaic, std::uint16_t* __rest
         const int verticalSum = columnDifferences(m, i, -2) + columnDifferences(m, i, -1) + columnDifferences(m, i, 0) +
                                 columnDifferences(m, i, 1) + columnDifferences(m, i, 2) + difference(m, i, -1, 0, 1, 0);
         green[i] = static_cast<std::uint16_t>(
-            pass.limited(blend(weight(horizontalSum, verticalSum), horizontal, vertical, 0.5)));
+            pass.limited(blend<halves>(weight(horizontalSum, verticalSum), horizontal, vertical, 0.5)));
     }
 }
 
 /// Red and blue at green sites, by a direction of their own. Above and below a site, the mosaic holds the other colour
 /// than beside it; `interpolated` fills the gaps.
-template <class Weight>
+template <Halves halves, class Weight>
 KOVARAW_CLONES void interpolateAtGreen(const Window& green, const Window& mosaic, const Window& interpolated,
                                        std::uint16_t* __restrict own, std::uint16_t* __restrict other, int sites,
-                                       const Qen3HighPass& highPass, const Qen3DarkArea& darkArea, const Weight& weight)
+                                       const HighPass<halves>& highPass, const DarkArea<halves>& darkArea,
+                                       const Weight& weight)
 {
     const Window g = green;
     const Window m = mosaic;
     const Window o = interpolated;
-    const Qen3HighPass pass = highPass;
-    const Qen3DarkArea dark = darkArea;
+    const HighPass<halves> pass = highPass;
+    const DarkArea<halves> dark = darkArea;
     for (int i = 0; i < sites; ++i) {
         const int horizontalSum =
             difference(g, i, -1, -1, -1, 1) + 2 * difference(g, i, 0, -1, 0, 1) + difference(g, i, 1, -1, 1, 1);
@@ -71,24 +73,45 @@ KOVARAW_CLONES void interpolateAtGreen(const Window& green, const Window& mosaic
         const int horizontal = 2 * g(i, 0, 0) - g(i, 0, -1) - g(i, 0, 1);
         const int vertical = 2 * g(i, 0, 0) - g(i, -1, 0) - g(i, 1, 0);
         own[i] = static_cast<std::uint16_t>(
-            pass.limited(blend(share, estimate(m(i, 0, -1), m(i, 0, 1), horizontal, pass, dark),
-                               estimate(o(i, -1, 0), o(i, 1, 0), vertical, pass, dark), 0.0)));
+            pass.limited(blend<halves>(share, estimate(m(i, 0, -1), m(i, 0, 1), horizontal, pass, dark),
+                                       estimate(o(i, -1, 0), o(i, 1, 0), vertical, pass, dark), 0.0)));
         other[i] = static_cast<std::uint16_t>(
-            pass.limited(blend(share, estimate(o(i, 0, -1), o(i, 0, 1), horizontal, pass, dark),
-                               estimate(m(i, -1, 0), m(i, 1, 0), vertical, pass, dark), 0.0)));
+            pass.limited(blend<halves>(share, estimate(o(i, 0, -1), o(i, 0, 1), horizontal, pass, dark),
+                                       estimate(m(i, -1, 0), m(i, 1, 0), vertical, pass, dark), 0.0)));
     }
 }
 
-template <class GreenWeight, class ColorWeight>
-void debayerStripe(const DebayerTask& task, const QenSettings& settings, const Stripe& stripe,
+/// The colour that red and blue sites lack: their green, and the mean difference from it on the diagonals.
+KOVARAW_CLONES
+void addColorDifference(const Window& mosaic, const Window& green, std::uint16_t* __restrict other, int sites,
+                        const HighPass<Halves::Up>& highPass)
+{
+    const Window m = mosaic;
+    const Window g = green;
+    const HighPass<Halves::Up> pass = highPass;
+    for (int i = 0; i < sites; ++i)
+        other[i] = static_cast<std::uint16_t>(pass.add(g(i, 0, 0), diagonalSum(m, i) - diagonalSum(g, i)));
+}
+
+/// Where QEN-3 and its reference method differ, beside their settings.
+template <Halves halves>
+struct Form
+{
+    EdgeRule edges;
+    void (*otherAtColor)(const Window& mosaic, const Window& green, std::uint16_t* other, int sites,
+                         const HighPass<halves>& highPass);
+};
+
+template <Halves halves, class GreenWeight, class ColorWeight>
+void debayerStripe(const DebayerTask& task, const QenSettings& settings, const Form<halves>& form, const Stripe& stripe,
                    const GreenWeight& greenWeight, const ColorWeight& colorWeight)
 {
     const int maximum = task.maximum();
-    const Qen3DarkArea greenDarkArea(settings.darkAreaGreenBits);
-    const Qen3DarkArea colorDarkArea(settings.darkAreaRedBlueBits);
-    MosaicRows mosaic(task);
-    SiteRows<std::uint16_t> green(Site::Color, task.rows(), task.cols());
-    SiteRows<std::uint16_t> otherAtColor(Site::Color, task.rows(), task.cols());
+    const DarkArea<halves> greenDarkArea(settings.darkAreaGreenBits);
+    const DarkArea<halves> colorDarkArea(settings.darkAreaRedBlueBits);
+    MosaicRows mosaic(task, usualKeptRows, form.edges);
+    SiteRows<std::uint16_t> green(Site::Color, task.rows(), task.cols(), usualKeptRows, form.edges);
+    SiteRows<std::uint16_t> otherAtColor(green);
     const int sites = green.sites();
     std::vector<std::uint16_t> own(static_cast<std::size_t>(sites));
     std::vector<std::uint16_t> other(own);
@@ -100,8 +123,8 @@ void debayerStripe(const DebayerTask& task, const QenSettings& settings, const S
     };
     const auto fillOther = [&](int y) {
         const int shift = y & 1 ? settings.highPassRedAtBlueShift : settings.highPassBlueAtRedShift;
-        interpolateAtColor(Window(mosaic.color, mosaic.green, y), Window(green, mosaic.green, y), otherAtColor[y],
-                           sites, Qen3HighPass{shift, maximum});
+        form.otherAtColor(Window(mosaic.color, mosaic.green, y), Window(green, mosaic.green, y), otherAtColor[y], sites,
+                          {shift, maximum});
         otherAtColor.finish(y);
     };
     const auto write = [&](int y) {
@@ -118,17 +141,29 @@ void debayerStripe(const DebayerTask& task, const QenSettings& settings, const S
 
 StripeJob qen3(const DebayerTask& task)
 {
-    const int bitDepth = task.settings.bitDepth;
-    QenSettings settings = task.settings.qen3;
-    settings.resolution = std::max(settings.resolution, 0);
-    checkQen(bitDepth, settings);
-    if (settings.resolution == 0)
-        return [=](const Stripe& stripe) {
-            debayerStripe(task, settings, stripe, QenRatio<greenUnitBits>(), QenRatio<colorUnitBits>());
-        };
-    return [=](const Stripe& stripe) {
-        debayerStripe(task, settings, stripe, QenFixedRatio<greenUnitBits>(bitDepth, settings.resolution),
-                      QenFixedRatio<colorUnitBits>(bitDepth, settings.resolution));
+    return [task](const Stripe& stripe) {
+        const Form<Halves::AwayFromZero> form{mirrored, interpolateAtColor};
+        const QenSettings& settings = task.settings.qen3;
+        const int resolution = settings.usedResolution();
+        if (resolution == 0)
+            debayerStripe(task, settings, form, stripe, QenRatio<greenUnitBits>(), QenRatio<colorUnitBits>());
+        else
+            debayerStripe(task, settings, form, stripe, QenFixedRatio<greenUnitBits>(task.bitDepth, resolution),
+                          QenFixedRatio<colorUnitBits>(task.bitDepth, resolution));
+    };
+}
+
+StripeJob qen3Reference(const DebayerTask& task)
+{
+    QenSettings fixed{};
+    fixed.darkAreaGreenBits = fixed.darkAreaRedBlueBits = 10;
+    fixed.highPassGreenShift = 2;
+    fixed.highPassAtGreenShift = 1;
+    fixed.highPassRedAtBlueShift = fixed.highPassBlueAtRedShift = 2;
+    return [task, fixed](const Stripe& stripe) {
+        debayerStripe(task, fixed, Form<Halves::Up>{nearestAlike, addColorDifference}, stripe,
+                      referenceRatio<greenUnitBits>(task.bitDepth, task.settings.qen3),
+                      referenceRatio<colorUnitBits>(task.bitDepth, task.settings.qen3));
     };
 }
 

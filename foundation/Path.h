@@ -7,6 +7,7 @@ namespace Kova
 
 // Paths as texts. Either slash separates; results have '/' only.
 
+std::string withSlashes(std::string path);
 /// "a/b/c.txt" gives "a/b", "file" gives ".", "/file" an empty text.
 std::string directoryOfPath(std::string path);
 std::string fileNameOfPath(const std::string& path);

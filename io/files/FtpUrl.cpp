@@ -1,0 +1,94 @@
+#include "io/files/FtpUrl.h"
+
+#include "foundation/ErrorValue.h"
+#include "foundation/Path.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace Kova
+{
+namespace
+{
+
+constexpr std::string_view scheme = "ftp://";
+constexpr std::size_t none = std::string::npos;
+
+bool hasScheme(const std::string& text)
+{
+    return text.compare(0, scheme.size(), scheme) == 0;
+}
+
+/// What follows `start`, up to and with the last at sign, is left out.
+std::string withoutTextToLastAt(const std::string& text, std::size_t start)
+{
+    const std::size_t at = text.rfind('@');
+    return at == none || at < start ? text : text.substr(0, start) + text.substr(at + 1);
+}
+
+ErrorValue notAnFtpUrl(const std::string& url)
+{
+    const std::size_t slashes = withSlashes(url).find("//");
+    // Slashes with an at sign or a second colon before them are not the scheme's.
+    const bool afterScheme = slashes != none && url.find_first_of(":@") + 1 >= slashes;
+    return ErrorValue("URL '%s' is not an ftp URL!", withoutTextToLastAt(url, afterScheme ? slashes + 2 : 0));
+}
+
+bool isNumber(const std::string& text)
+{
+    return !text.empty() && text.find_first_not_of("0123456789") == none;
+}
+
+}
+
+FtpUrl parseFtpUrl(const std::string& url)
+{
+    refuseControlCharacters(url);
+    if (!hasScheme(url))
+        throw notAnFtpUrl(url);
+    const std::size_t slash = std::min(url.find('/', scheme.size()), url.size());
+    const std::string server = url.substr(scheme.size(), slash - scheme.size());
+    const std::size_t at = server.rfind('@');
+    const std::size_t colon = server.find(':');
+
+    FtpUrl parts;
+    parts.path = url.substr(slash);
+    parts.hostMayBePassword = colon != none && parts.path.find('@') != none;
+    if (at == none) {
+        if (colon != none && !isNumber(server.substr(colon + 1)))
+            throw notAnFtpUrl(url);
+        parts.host = server;
+        return parts;
+    }
+    parts.user = server.substr(0, std::min(colon, at));
+    if (colon < at)
+        parts.password = server.substr(colon + 1, at - colon - 1);
+    parts.host = server.substr(at + 1);
+    return parts;
+}
+
+std::string withoutFtpServer(const std::string& text)
+{
+    if (!hasScheme(text))
+        return text;
+    const std::size_t slash = text.find('/', scheme.size() + 1);
+    if (slash == none)
+        throw ErrorValue("An error occured while parsing the directory specification (out of range).");
+    // Refuses a URL whose first slash stands in the password, the rest of which would become a path.
+    parseFtpUrl(text);
+    return text.substr(slash);
+}
+
+std::string withoutUserInformation(const std::string& text)
+{
+    const std::size_t schemeEnd = withSlashes(text).find("://");
+    return schemeEnd == none ? text : withoutTextToLastAt(text, schemeEnd + 3);
+}
+
+void refuseControlCharacters(const std::string& text)
+{
+    if (std::any_of(text.begin(), text.end(), [](unsigned char c) { return c < 0x20 || c == 0x7f; }))
+        throw ErrorValue("Control characters are not allowed in an ftp URL or name.");
+}
+
+}

@@ -41,7 +41,7 @@ PackedLookLut packedLut(const std::function<int(int)>& formula)
 }
 
 template <class Operation>
-class FrameRunner : public OperationRunner<Operation>
+class FrameRunner : public OperationRunner<Operation>, private NodeComStorage
 {
 public:
     FrameRunner()
@@ -64,9 +64,16 @@ public:
     const MetaDataMap& result() { return this->node().getOutPort("out").getMetaData(); }
 
     std::vector<Lut> published;
+    std::vector<std::string> saved;
 
 private:
-    NodeComHub m_hub;
+    ErrorValue save(const ElementIdHashedString&, const NodeMessage& value) override
+    {
+        saved.push_back(value.name);
+        return {};
+    }
+
+    NodeComHub m_hub{this};
     NodeComChannel m_channel{&m_hub};
 };
 
@@ -154,6 +161,7 @@ TEST(KovaLookLutDecoder, AppliesPublishesAndWrites)
     EXPECT_EQ(runner.sample(1234), 1234);
     ASSERT_EQ(runner.published.size(), 1U);
     EXPECT_TRUE(runner.published[0].isEmpty());
+    EXPECT_TRUE(runner.saved.empty());
     EXPECT_EQ(directory.fileCount(), 0);
 
     runner.metaData().set(lookLutEntry, packedLut([](int i) { return i; }));
@@ -198,6 +206,7 @@ TEST(OrvelLookToneMapLut, AppliesTheCameraCurveOrAFile)
     EXPECT_EQ(runner.sample(65535), 65535);
     EXPECT_EQ(runner.sample(0), 0);
     EXPECT_EQ(runner.published.back().depth(), 65536U);
+    EXPECT_EQ(runner.saved.size(), runner.published.size());
     read(1024, 2);
     EXPECT_EQ(runner.sample(65535), 65535);
     read(65536, 1);

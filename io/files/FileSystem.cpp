@@ -1,6 +1,5 @@
 #include "io/files/FileSystem.h"
 
-#include "foundation/Path.h"
 #include "io/files/FtpUrl.h"
 
 #include <algorithm>
@@ -18,7 +17,7 @@ ErrorValue FileSystem::fileGetFileSize(const std::string& /*name*/, std::uint32_
 ErrorValue FileSystem::createDirPath(const std::string& path, int access)
 {
     ErrorValue result = asResult([&] {
-        std::string levels = withoutFtpServer(withSlashes(path));
+        std::string levels = withoutFtpServer(path);
         levels.erase(std::unique(levels.begin(), levels.end(), [](char a, char b) { return a == '/' && b == '/'; }),
                      levels.end());
         for (std::size_t start = 0; start <= levels.size();) {

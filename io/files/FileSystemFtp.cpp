@@ -53,7 +53,8 @@ ErrorValue FileSystemFtp::fileOpen(const char* name, int mode, int access)
     return asResult([&] {
         // After a refused name, no write may reach the file that was named before.
         m_fileName.clear();
-        const std::string path = withoutFtpServer(commandName(name));
+        refuseControlCharacters(name);
+        const std::string path = withoutFtpServer(name);
         m_fileName = isAbsolutePath(path) ? path : getCurrentDir() + path;
         if (!isMode(mode)) {
             m_connection.reset();

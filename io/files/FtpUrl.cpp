@@ -69,14 +69,18 @@ FtpUrl parseFtpUrl(const std::string& url)
 
 std::string withoutFtpServer(const std::string& text)
 {
-    if (!hasScheme(text))
-        return text;
-    const std::size_t slash = text.find('/', scheme.size() + 1);
+    const std::string path = withSlashes(text);
+    if (!hasScheme(path))
+        return path;
+    // A backslash in the password separates nothing.
+    const std::size_t at = hasScheme(text) ? text.rfind('@', text.find('/', scheme.size())) : none;
+    const std::size_t slash = path.find('/', at == none ? scheme.size() + 1 : at);
     if (slash == none)
         throw ErrorValue("An error occured while parsing the directory specification (out of range).");
     // Refuses a URL whose first slash stands in the password, the rest of which would become a path.
-    parseFtpUrl(text);
-    return text.substr(slash);
+    if (at == none)
+        parseFtpUrl(path);
+    return path.substr(slash);
 }
 
 std::string withoutUserInformation(const std::string& text)

@@ -21,7 +21,7 @@ struct FtpUrl
 /// Throws where the text is no such URL.
 FtpUrl parseFtpUrl(const std::string& url);
 
-/// The path of a text that starts with "ftp://", which must have one; any other text as it is.
+/// The path of a text that starts with "ftp://", which must have one; any other text whole. With forward slashes.
 std::string withoutFtpServer(const std::string& text);
 
 /// The form for messages and logs: a URL loses everything from its "//" to the last at sign, a plain path stays.

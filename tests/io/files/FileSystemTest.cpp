@@ -18,6 +18,11 @@ struct Kind
     const char* failedClose;
 };
 
+void PrintTo(const Kind& kind, std::ostream* stream)
+{
+    *stream << kind.name;
+}
+
 class FileKindTest : public FileTest, public testing::WithParamInterface<Kind>
 {
 protected:
@@ -90,7 +95,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Kind{"Stream", {false, false}, "f", "Failed to read from file", "Could not close file"},
                     Kind{"Gzip", {true, true}, "f.gz", "gzread could not read 40 bytes.", "Failed to close URL."},
                     Kind{"Bzip2", {true, true}, "fBZ2", "bzread could not read 40 bytes.", "Failed to close URL."}),
-    [](const auto& kind) { return kind.param.name; });
+    testing::PrintToStringParamName());
 
 TEST_F(FileTest, CompressedFilesAreThoseOfTheUsualPrograms)
 {

@@ -57,7 +57,7 @@ inline int correctedUnlessPeak(Line l)
 inline int correctedByBrightness(Line l)
 {
     const int plain = mean(l);
-    const int slightlyCorrected = limited(plain + ((l.centre - ((l.guide1 + l.guide2 + 1) >> 1)) >> 2));
+    const int slightlyCorrected = std::max(plain + ((l.centre - ((l.guide1 + l.guide2 + 1) >> 1)) >> 2), 0);
     return plain < 511 ? plain : plain < 1023 ? slightlyCorrected : correctedMean(l);
 }
 

@@ -76,14 +76,6 @@ int blendFixed(int weight, int horizontal, int vertical)
     return roundShift<halves>(weight * (horizontal - vertical), 15) + vertical;
 }
 
-/// The reference methods have the 12-bit tables for all depths up to 12, and never a weight that isn't rounded.
-template <int unitBits>
-QenFixedRatio<unitBits> referenceRatio(int bitDepth, const QenSettings& settings)
-{
-    const int resolution = settings.usedResolution();
-    return {bitDepth <= 12 ? 12 : 16, resolution == 0 || resolution >= 8 ? 15 : resolution};
-}
-
 StripeJob qen3(const DebayerTask& task);
 StripeJob qenHw(const DebayerTask& task);
 /// The reference methods take only bit depth and resolution from the settings.

@@ -144,12 +144,11 @@ StripeJob qen3(const DebayerTask& task)
     return [task](const Stripe& stripe) {
         const Form<Halves::AwayFromZero> form{mirrored, interpolateAtColor};
         const QenSettings& settings = task.settings.qen3;
-        const int resolution = settings.usedResolution();
-        if (resolution == 0)
-            debayerStripe(task, settings, form, stripe, QenRatio<greenUnitBits>(), QenRatio<colorUnitBits>());
+        const auto run = [&](const auto&... weights) { debayerStripe(task, settings, form, stripe, weights...); };
+        if (settings.usedResolution() == 0)
+            run(QenRatio<greenUnitBits>(), QenRatio<colorUnitBits>());
         else
-            debayerStripe(task, settings, form, stripe, QenFixedRatio<greenUnitBits>(task.bitDepth, resolution),
-                          QenFixedRatio<colorUnitBits>(task.bitDepth, resolution));
+            withFixedRatios<greenUnitBits, colorUnitBits>(task.bitDepth, settings.usedResolution(), run);
     };
 }
 
@@ -161,9 +160,9 @@ StripeJob qen3Reference(const DebayerTask& task)
     fixed.highPassAtGreenShift = 1;
     fixed.highPassRedAtBlueShift = fixed.highPassBlueAtRedShift = 2;
     return [task, fixed](const Stripe& stripe) {
-        debayerStripe(task, fixed, Form<Halves::Up>{nearestAlike, addColorDifference}, stripe,
-                      referenceRatio<greenUnitBits>(task.bitDepth, task.settings.qen3),
-                      referenceRatio<colorUnitBits>(task.bitDepth, task.settings.qen3));
+        const Form<Halves::Up> form{nearestAlike, addColorDifference};
+        const auto run = [&](const auto&... weights) { debayerStripe(task, fixed, form, stripe, weights...); };
+        withFixedRatios<greenUnitBits, colorUnitBits>(task.bitDepth, task.settings.qen3.usedResolution(), run);
     };
 }
 

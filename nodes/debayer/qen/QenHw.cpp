@@ -89,11 +89,11 @@ StripeJob qenHw(const DebayerTask& task)
 {
     return [task](const Stripe& stripe) {
         const QenSettings& settings = task.settings.qenHw;
-        const int resolution = settings.usedResolution();
-        if (resolution == 0)
-            debayerStripe(task, settings, mirrored, stripe, QenRatio<unitBits>());
+        const auto run = [&](const auto& weight) { debayerStripe(task, settings, mirrored, stripe, weight); };
+        if (settings.usedResolution() == 0)
+            run(QenRatio<unitBits>());
         else
-            debayerStripe(task, settings, mirrored, stripe, QenFixedRatio<unitBits>(task.bitDepth, resolution));
+            withFixedRatios<unitBits>(task.bitDepth, settings.usedResolution(), run);
     };
 }
 
@@ -104,7 +104,8 @@ StripeJob qenHwReference(const DebayerTask& task)
     fixed.highPassAtGreenShift = 2;
     fixed.highPassRedAtBlueShift = 3;
     return [task, fixed](const Stripe& stripe) {
-        debayerStripe(task, fixed, nearestAlike, stripe, referenceRatio<unitBits>(task.bitDepth, task.settings.qenHw));
+        const auto run = [&](const auto& weight) { debayerStripe(task, fixed, nearestAlike, stripe, weight); };
+        withFixedRatios<unitBits>(task.bitDepth, task.settings.qenHw.usedResolution(), run);
     };
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <algorithm>
-#include <cmath>
 #include <cstdint>
 
 namespace Kova
@@ -33,18 +32,25 @@ private:
 
 /// The same as a fixed-point number of 15 bits.
 template <int unitBits>
-class QenFixedRatio
+struct QenFixedRatio
+{
+    int operator()(int horizontal, int vertical) const
+    {
+        return static_cast<int>(32767 * QenRatio<unitBits>()(horizontal, vertical) + 0.5);
+    }
+};
+
+/// The same from a table.
+template <int unitBits>
+class QenTableRatio
 {
 public:
-    QenFixedRatio(int bitDepth, int resolution)
-        : m_table(resolution == 15 ? nullptr : qenWeights(bitDepth, resolution)), m_resolution(resolution),
-          m_shift(bitDepth + unitBits - resolution)
+    QenTableRatio(int bitDepth, int resolution)
+        : m_table(qenWeights(bitDepth, resolution)), m_resolution(resolution), m_shift(bitDepth + unitBits - resolution)
     {}
 
     int operator()(int horizontal, int vertical) const
     {
-        if (!m_table)
-            return static_cast<int>(std::floor(32767 * QenRatio<unitBits>()(horizontal, vertical) + 0.5));
         return m_table[((vertical >> m_shift) << m_resolution) + (horizontal >> m_shift)];
     }
 
@@ -53,5 +59,15 @@ private:
     int m_resolution;
     int m_shift;
 };
+
+/// Calls `work` with a fixed-point ratio for each of the unit counts. Resolutions from 8 on have no table.
+template <int... unitBits, class Work>
+void withFixedRatios(int bitDepth, int resolution, const Work& work)
+{
+    if (resolution == 0 || resolution >= 8)
+        work(QenFixedRatio<unitBits>()...);
+    else
+        work(QenTableRatio<unitBits>(bitDepth <= 12 ? 12 : 16, resolution)...);
+}
 
 }

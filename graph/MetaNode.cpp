@@ -1,5 +1,6 @@
 #include "graph/MetaNode.h"
 
+#include "graph/gpu/TransitionNode.h"
 #include "io/sequence/RootNode.h"
 
 namespace Kova
@@ -31,17 +32,30 @@ struct Rewiring
     NodePortOut* source;
 };
 
-/// Changes nothing, but throws where a connection can't be made.
+TransitionNode* transitionOf(const NodePort& port)
+{
+    return dynamic_cast<TransitionNode*>(&port.owner());
+}
+
+/// Changes nothing, but throws where a connection can't be made. A transition beside the node follows with its port
+/// for the new kind of data.
 std::vector<Rewiring> planRewiring(Node& from, Node& to)
 {
     std::vector<Rewiring> plan;
     for (const Node::InternalEdge& edge : from.getInternalEdges())
-        if (NodePortOut* source = edge.in->getConnection())
-            plan.push_back({edge.in, &to.getInPort(edge.in->name()), source});
+        if (NodePortOut* source = edge.in->getConnection()) {
+            NodePortIn& reader = to.getInPort(edge.in->name());
+            TransitionNode* transition = transitionOf(*source);
+            plan.push_back(
+                {edge.in, &reader, transition ? &transition->getOutPortForType(reader.getDataType()) : source});
+        }
     for (NodePortOut* port : from.getOutPorts()) {
         NodePortOut& source = to.getOutPort(port->name());
-        for (NodePortIn* reader : port->connections())
-            plan.push_back({reader, reader, &source});
+        for (NodePortIn* reader : port->connections()) {
+            TransitionNode* transition = transitionOf(*reader);
+            plan.push_back(
+                {reader, transition ? &transition->getInPortForType(source.getDataType()) : reader, &source});
+        }
     }
     for (const Rewiring& step : plan)
         step.reader->checkConnection(*step.source);
@@ -53,6 +67,10 @@ void moveConnections(Node& from, Node& to)
     for (const Rewiring& step : planRewiring(from, to)) {
         step.oldReader->setConnection(nullptr);
         step.reader->setConnection(step.source);
+        if (TransitionNode* behind = transitionOf(*step.reader))
+            behind->setInType(step.reader->getDataType());
+        if (TransitionNode* before = transitionOf(*step.source))
+            before->setOutType(step.source->getDataType());
     }
     for (NodePortOut* port : from.getOutPorts()) {
         to.getOutPort(port->name()).isRenderTarget = std::exchange(port->isRenderTarget, false);

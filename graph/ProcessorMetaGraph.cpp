@@ -2,6 +2,7 @@
 
 #include "foundation/HighPerfTimer.h"
 #include "foundation/memory/MemoryManager.h"
+#include "graph/gpu/GpuPorts.h"
 
 #include <algorithm>
 
@@ -49,6 +50,7 @@ public:
         merge(taken("*", "*"), true);
         return messages;
     }
+    const std::vector<NodeMessage>& messagesForAll() { return taken("*", "*"); }
 
 private:
     const std::vector<NodeMessage>& taken(const std::string& type, const std::string& name)
@@ -77,19 +79,26 @@ std::optional<PreflightInfo> preflightInfoOf(const NodePortOut& port)
         return sizeOfImage<std::uint16_t>(port);
     if (port.getDataType() == DataType::HalfImage)
         return sizeOfImage<half>(port);
+    if (port.getDataType() == DataType::Texture) {
+        const ostra::Texture& texture = static_cast<const NodePortOutTexture&>(port).handle;
+        return PreflightInfo{texture.width(), texture.height(), texture.planes()};
+    }
     return std::nullopt;
 }
 
 }
 
 ProcessorMetaGraph::ProcessorMetaGraph(const Services& services, const Memory::MemAllocator& allocator)
-    : ErrorObject("ProcessorIpGraph"), m_services(services), m_allocator(allocator.clone()),
-      m_comChannel(&services.comHub), m_storeClient(services.parameterStore)
+    : ErrorObject("ProcessorIpGraph"), m_services(services), m_context(services.gpu, *this),
+      m_allocator(allocator.clone()), m_comChannel(&services.comHub), m_storeClient(services.parameterStore),
+      m_wiring(m_graph, services.gpu, *m_allocator, *this)
 {}
 
 ProcessorMetaGraph::~ProcessorMetaGraph()
 {
-    clear();
+    if (const ErrorValue error = m_context.use(); error.isError())
+        logError("%s", error.message());
+    dropNodes();
 }
 
 void ProcessorMetaGraph::addNode(const std::string& typeName, const std::string& name)
@@ -99,9 +108,12 @@ void ProcessorMetaGraph::addNode(const std::string& typeName, const std::string&
     const ElementIdHashedString id(typeName, name);
     if (m_nodes.count(id))
         throw ErrorValue("Node ID has to be unique (node %s)", id.toString());
-    std::unique_ptr<MetaNode> node = m_services.nodeFactory.createNode({id, {}, *m_allocator});
+    std::unique_ptr<MetaNode> node = m_services.nodeFactory.createNode({id, {}, *m_allocator, m_services.gpu});
+    node->setPerformanceMonitor(m_services.performanceMonitor);
+    node->setFileOutputManager(m_services.fileOutputManager);
     node->setComChannel(&m_comChannel);
     node->setInputManager(&m_services.inputManager);
+    node->setContextThread(&m_context);
     const NodeInterface* type = m_services.nodeFactory.getNodeTypeInfo(typeName);
     m_nodes.emplace(id, NodeRecord{type, std::move(node), {}});
     for (const NodeMessageDefinition& parameter : type->parameters)
@@ -125,14 +137,8 @@ void ProcessorMetaGraph::deleteNode(const std::string& name)
     if (std::any_of(m_renderTargets.begin(), m_renderTargets.end(),
                     [&](const RenderTarget& target) { return target.node == &node; }))
         throw ErrorValue("Node is a render target. Cannot delete.");
-    for (const Node::InternalEdge& edge : node.getInternalEdges())
-        if (NodePortOut* source = edge.in->getConnection())
-            m_graph.disconnect(source->owner(), source->name(), node, edge.in->name());
-    for (NodePortOut* port : node.getOutPorts())
-        while (port->isConnected()) {
-            NodePortIn* reader = port->connections().front();
-            m_graph.disconnect(node, port->name(), reader->owner(), reader->name());
-        }
+    m_context.use().throwIfError();
+    m_wiring.isolate(node);
     m_graph.deleteNode(node);
     m_nodes.erase(ElementIdHashedString(node.getId()));
 }
@@ -143,7 +149,7 @@ void ProcessorMetaGraph::addConnection(const Connection& connection)
     MetaNode& node = nodeNamed(connection.node, "Destination node '%s' not found");
     logDebug("connectNodes: Node '%s' inport '%s' is connected to node '%s' outport '%s'", node.objectName(),
              connection.inPort, parent.objectName(), connection.outPort);
-    m_graph.connect(parent, connection.outPort, node, connection.inPort);
+    m_wiring.connect({&parent, connection.outPort, &node, connection.inPort});
     activateRootNodes();
 }
 
@@ -153,14 +159,22 @@ void ProcessorMetaGraph::removeConnection(const Connection& connection)
     MetaNode& node = nodeNamed(connection.node, "Destination node '%s' not found");
     logDebug("disconnectNodes: Node '%s' inport '%s' gets disconnected from node '%s' outport '%s'", node.objectName(),
              connection.inPort, parent.objectName(), connection.outPort);
-    m_graph.disconnect(parent, connection.outPort, node, connection.inPort);
+    m_context.use().throwIfError();
+    m_wiring.disconnect({&parent, connection.outPort, &node, connection.inPort});
     activateRootNodes();
 }
 
 void ProcessorMetaGraph::clear()
 {
+    m_context.use().throwIfError();
+    dropNodes();
+}
+
+void ProcessorMetaGraph::dropNodes()
+{
     m_renderTargets.clear();
     m_graph.clear();
+    m_wiring.clear();
     m_nodes.clear();
     Memory::MemoryManager::instance().collectGarbage();
 }
@@ -214,9 +228,8 @@ std::vector<ProcessorMetaGraph::NodeDescription> ProcessorMetaGraph::describeGra
     for (const auto& [id, record] : m_nodes) {
         nodes.push_back({id, record.type, {}});
         for (const std::string& port : record.type->inPorts)
-            if (const NodePortOut* source = record.node->getInPort(port).getConnection())
-                nodes.back().connections.push_back(
-                    {source->owner().getId().second(), source->name(), id.second(), port});
+            if (const Wiring::Link* link = m_wiring.find(*record.node, port))
+                nodes.back().connections.push_back({link->parent->getId().second(), link->outPort, id.second(), port});
     }
     return nodes;
 }
@@ -248,6 +261,7 @@ void ProcessorMetaGraph::sendNodeMessages()
     bool graphHasChanged = false;
     for (const auto& [id, record] : m_nodes)
         graphHasChanged |= sendMessages(record, changes.messagesFor(id, *record.type));
+    m_wiring.forwardMessages(changes.messagesForAll());
     changes.setDelivered();
     if (graphHasChanged)
         activateRootNodes();
@@ -260,6 +274,7 @@ void ProcessorMetaGraph::sendNodeMessages(const ElementIdHashedString& node)
     const NodeRecord& record = m_nodes.at(node);
     ParameterChanges changes(m_storeClient);
     const bool graphHasChanged = sendMessages(record, changes.messagesFor(node, *record.type));
+    m_wiring.forwardMessages(changes.messagesForAll());
     changes.setDeliveredTo(node);
     if (graphHasChanged)
         activateRootNodes();
@@ -306,6 +321,10 @@ ErrorValue ProcessorMetaGraph::executeNodeAction(const ElementIdHashedString& no
 ErrorValue ProcessorMetaGraph::process(const ImageDefinition& definition)
 {
     logDebug("process: (MetaGraph) Processing image number %d", definition.imageNumber);
+    if (m_context.usesOpenGlContext())
+        logDebug("process: (MetaGraph) Using OpenGL context");
+    if (ErrorValue error = m_context.use(); error.isError())
+        return error;
     logDebug("process: (MetaGraph) Calling ProcessorIpGraph::process");
     const ErrorValue result = processFrame(definition);
     logDebug("process: (MetaGraph) Let's see if i should pause...");
@@ -371,6 +390,7 @@ void ProcessorMetaGraph::computeTargets(const ImageDefinition& definition, Rende
 
 void ProcessorMetaGraph::collectOutput(const ImageDefinition& definition, NodePortOut& port, RenderOutputSet& outputs)
 {
+    m_context.finish();
     // An output is a copy of the data: it is made only for somebody who takes it.
     if (!m_services.renderOutputSignal.empty() || (m_outputHandler && !definition.isPreflight)) {
         HighPerfTimer timer;

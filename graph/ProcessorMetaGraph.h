@@ -3,7 +3,9 @@
 #include "Portabel/CordalIP/ImageLuMaLuFactory.h"
 #include "graph/Graph.h"
 #include "graph/NodeFactory.h"
+#include "graph/Wiring.h"
 #include "graph/description/DataSourceFactory.h"
+#include "graph/gpu/GpuContext.h"
 #include "graph/messages/NodeComChannel.h"
 #include "graph/messages/NodeParameterStore.h"
 #include "graph/output/RenderOutput.h"
@@ -47,6 +49,9 @@ public:
         InputManager& inputManager;
         NodeComHub& comHub;
         RenderOutputSignal& renderOutputSignal;
+        PerformanceMonitor* performanceMonitor = nullptr;
+        FileOutputManager* fileOutputManager = nullptr;
+        ostra::Gpu* gpu = nullptr; ///< without one, no OpenGL call is made
     };
     /// Nodes by name.
     struct Connection
@@ -120,6 +125,7 @@ private:
     };
 
     MetaNode& nodeNamed(const std::string& name, const char* errorFormat) const;
+    void dropNodes();
     std::vector<Node*> getRootNodes();
     void activateRootNodes();
     void sendNodeMessages();
@@ -131,6 +137,7 @@ private:
     void logTimings(const GraphStatistics& statistics) const;
 
     Services m_services;
+    GpuContext m_context; ///< outlives the nodes and their textures
     std::unique_ptr<Memory::MemAllocator> m_allocator;
     NodeComChannel m_comChannel;
     NodeParameterStoreClient m_storeClient;
@@ -139,6 +146,7 @@ private:
     std::map<ElementIdHashedString, NodeRecord> m_nodes;
     std::vector<RenderTarget> m_renderTargets;
     Graph m_graph;
+    Wiring m_wiring;
     GraphStatistics m_statistics;
 };
 

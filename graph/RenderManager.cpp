@@ -52,8 +52,9 @@ ErrorValue RenderManager::initGpu(const Memory::MemAllocator& allocator)
 {
     if (m_processor)
         return {};
-    if (m_gpuEnabled)
+    if (m_gpuEnabled && !m_services.gpu)
         return ErrorValue("GPU has not been set.");
+    m_fileOutputManager.setGpu(m_services.gpu);
     return asResult([&] { m_processor = std::make_unique<ProcessorMetaGraph>(m_services, allocator); })
         .addContext("Error initializing OpenGL");
 }

@@ -47,6 +47,8 @@ public:
 
     /// Whether the engine is to render on the GPU. Tell it before initGpu.
     void setGpuEnabled(bool enabled);
+    /// What GPU nodes work with; it must outlive the engine. Tell it before initGpu.
+    void setGpu(ostra::Gpu* gpu) { m_services.gpu = gpu; }
     /// Starts the engine, on the CPU too. Images take their memory from a clone of the allocator. Later calls change
     /// nothing.
     ErrorValue initGpu(const Memory::MemAllocator& allocator);
@@ -102,8 +104,9 @@ private:
     ThreadPool m_workerPool;
     RenderOutputSignal m_renderOutputSignal;
     bool m_gpuEnabled = true;
-    ProcessorMetaGraph::Services m_services{m_nodeFactory,   m_parameterStore, m_luMaLuFactory, m_dataSourceFactory,
-                                            m_scriptManager, m_inputManager,   m_comHub,        m_renderOutputSignal};
+    ProcessorMetaGraph::Services m_services{
+        m_nodeFactory,  m_parameterStore, m_luMaLuFactory,      m_dataSourceFactory,   m_scriptManager,
+        m_inputManager, m_comHub,         m_renderOutputSignal, &m_performanceMonitor, &m_fileOutputManager};
     std::unique_ptr<ProcessorMetaGraph> m_processor;
     /// What was wrong with the last description. The graph may lack parts then, so it does not run.
     ErrorValue m_descriptionError;

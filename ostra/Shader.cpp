@@ -30,6 +30,12 @@ struct ShaderStorage : ostraManagedStorage
 namespace
 {
 
+void checkComponents(const std::string& uniform, int components)
+{
+    if (components < 1 || components > 4)
+        throw ErrorValue("Uniform %s cannot have %d components.", uniform, components);
+}
+
 struct StageInfo
 {
     GLenum type;
@@ -159,10 +165,17 @@ void Shader::setUniform(const std::string& name, int value)
         glUniform1i(location, value);
 }
 
+void Shader::setUniform(const std::string& name, const int* values, int components)
+{
+    checkComponents(name, components);
+    const PFNGLUNIFORM1IVPROC setters[] = {glUniform1iv, glUniform2iv, glUniform3iv, glUniform4iv};
+    if (const int location = getUniformLocation(name); location >= 0)
+        setters[components - 1](location, 1, values);
+}
+
 void Shader::setUniform(const std::string& name, const float* values, int components, int count)
 {
-    if (components < 1 || components > 4)
-        throw ErrorValue("Uniform %s cannot have %d components.", name, components);
+    checkComponents(name, components);
     const PFNGLUNIFORM1FVPROC setters[] = {glUniform1fv, glUniform2fv, glUniform3fv, glUniform4fv};
     if (const int location = getUniformLocation(name); location >= 0)
         setters[components - 1](location, count, values);

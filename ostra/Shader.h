@@ -44,6 +44,8 @@ public:
     /// These need the shader to be bound, and skip a uniform that the program doesn't have. One of another type leaves
     /// an OpenGL error pending.
     void setUniform(const std::string& name, int value);
+    /// An int or a vector of up to 4 of them.
+    void setUniform(const std::string& name, const int* values, int components);
     /// A float or a vector of up to 4 components, or an array of `count` of them.
     void setUniform(const std::string& name, const float* values, int components, int count = 1);
 

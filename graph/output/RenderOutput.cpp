@@ -1,5 +1,6 @@
 #include "graph/output/RenderOutput.h"
 
+#include "graph/gpu/GpuPorts.h"
 #include "graph/node/Node.h"
 
 namespace Kova
@@ -23,6 +24,10 @@ std::optional<RenderOutput::Value> valueOf(const NodePortOut& port)
         return copyOf<std::uint16_t>(port);
     if (type == DataType::HalfImage)
         return copyOf<half>(port);
+    if (type == DataType::Texture)
+        return static_cast<const NodePortOutTexture&>(port).handle;
+    if (type == DataType::CudaImage)
+        return static_cast<const NodePortOutCudaImage&>(port).handle;
     if (type == DataType::Boolean)
         return held(bool());
     if (type == DataType::Double)

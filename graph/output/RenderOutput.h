@@ -1,5 +1,6 @@
 #pragma once
 
+#include "graph/gpu/CudaImage.h"
 #include "graph/node/NodePort.h"
 #include "graph/output/GraphStatistics.h"
 #include "graph/output/ValueTable.h"
@@ -12,10 +13,11 @@
 namespace Kova
 {
 
-/// What a render target held after a frame: a copy that no later frame changes.
+/// What a render target held after a frame: a copy that no later frame changes. Only a texture is shared with its node,
+/// which draws the next frame into it; let go of it while its context is current.
 struct RenderOutput
 {
-    using Value = std::variant<Image, Tobrik::img<half>, bool, double, std::vector<double>,
+    using Value = std::variant<Image, Tobrik::img<half>, ostra::Texture, CudaImage, bool, double, std::vector<double>,
                                std::vector<std::pair<double, double>>, VariantValueTableData>;
 
     ElementIdHashedString nodeId;

@@ -5,6 +5,11 @@
 
 #include <memory>
 
+namespace ostra
+{
+class Gpu;
+}
+
 namespace Kova
 {
 
@@ -23,8 +28,12 @@ public:
     void setSaveThread(std::unique_ptr<SaveThread> thread) { m_saveThread = std::move(thread); }
     /// Null where there is none.
     SaveThread* saveThread() const { return m_saveThread.get(); }
+    /// For outputs that are textures; null without a GPU.
+    void setGpu(ostra::Gpu* gpu) { m_gpu = gpu; }
+    ostra::Gpu* gpu() const { return m_gpu; }
 
 private:
+    ostra::Gpu* m_gpu = nullptr;
     std::unique_ptr<SaveThread> m_saveThread;
 };
 

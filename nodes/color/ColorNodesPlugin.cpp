@@ -1,5 +1,6 @@
 #include "nodes/color/ColorNodesPlugin.h"
 
+#include "Portabel/GpuNodes/GpuNode.h"
 #include "nodes/color/ColorOrder.h"
 #include "nodes/color/balance/BayerColorBalance.h"
 #include "nodes/color/balance/Brightness.h"
@@ -27,13 +28,13 @@ std::unique_ptr<NodePluginInterface> makeColorNodesPlugin()
         imageNodeType<Brightness>("Brightness", {1, 0, 0, 4}, withoutThreading),
         imageNodeType<Saturation>("Saturation", {1, 0, 0, 2}, withoutThreading),
         imageNodeType<Monochrome>("Monochrome", {1, 0, 0, 2}, withoutThreading),
-        imageNodeType<ColorBalance>("ColorBalance", {1, 0, 0, 4}),
+        twinNodeType<ColorBalance>("ColorBalance", {1, 0, 0, 4}),
         imageNodeType<ColorTemperature>("ColorTemperature", {1, 0, 0, 2}, withoutThreading),
         imageNodeType<ColorOffset>("ColorOffset", {1, 0, 0, 3}, withoutThreading),
         imageNodeType<ColorOffsetRgb>("ColorOffsetRGB", {1, 0, 0, 3}, withoutThreading),
         imageNodeType<Gamma>("Gamma", {1, 0, 0, 2}, withoutThreading),
-        imageNodeType<Gain>("Gain", {1, 0, 0, 4}, withoutThreading),
-        imageNodeType<GainRgb>("GainRGB", {1, 0, 0, 4}, withoutThreading),
+        twinNodeType<Gain>("Gain", {1, 0, 0, 4}, withoutThreading),
+        twinNodeType<GainRgb>("GainRGB", {1, 0, 0, 4}, withoutThreading),
         imageNodeType<VideoCurve>("VideoCurve", {1, 0, 0, 1}, withoutThreading),
         imageNodeType<ColorMatrix>("ColorMatrix", {1, 0, 0, 9}),
         imageNodeType<ColorMatrixAdaptive>("ColorMatrixAdaptive", {1, 0, 0, 10}),

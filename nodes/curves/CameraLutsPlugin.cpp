@@ -1,5 +1,6 @@
 #include "nodes/curves/CameraLutsPlugin.h"
 
+#include "Portabel/GpuNodes/GpuNode.h"
 #include "nodes/curves/Camera2VideoCurve.h"
 #include "nodes/curves/Camera2VideoCurveV3.h"
 #include "nodes/curves/DebayerLuts.h"
@@ -82,8 +83,8 @@ std::unique_ptr<NodePluginInterface> makeCameraLutsPlugin()
 {
     std::vector<NodeInterface> types{
         imageNodeType<Nolic>("Nolic", {1, 0, 0, 4}),
-        imageNodeType<Nolicv3>("Nolicv3", {1, 0, 0, 4}),
-        imageNodeType<InvertedNolicv3>("InvertedNolicv3", {1, 0, 0, 4}),
+        twinNodeType<Nolicv3>("Nolicv3", {1, 0, 0, 4}),
+        twinNodeType<InvertedNolicv3>("InvertedNolicv3", {1, 0, 0, 4}),
         imageNodeType<ToneMapCurve>("ToneMapCurve", {1, 0, 0, 3}),
         imageNodeType<ToneMapCurveV3>("ToneMapCurveV3", {1, 0, 0, 10}),
         imageNodeType<GammaCurveV3>("GammaCurveV3", {1, 0, 0, 2}),

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "foundation/lut/SKlut.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
@@ -19,6 +20,7 @@ public:
     void prepare(Frame& frame, const ImageShape& input) override;
     void row(ConstRows in, Rows out, int width, int y) const override;
     int computedPlanes() const override { return allPlanes; }
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 protected:
     bool m_lutDirty = true;
@@ -26,6 +28,8 @@ protected:
 private:
     /// One channel of 65536 entries that stay where they are until the next call.
     virtual const SKlut<std::uint16_t>& generateLut() = 0;
+    /// Whether on the GPU alpha goes through the table too; otherwise it becomes 1.
+    virtual bool mapsAlphaOnGpu() const { return false; }
 
     const std::uint16_t* m_entries = nullptr;
 };

@@ -99,6 +99,7 @@ private:
                    m_asa);
         return m_generator.lutFor(encoding, m_maxValue, static_cast<float>(m_asa));
     }
+    bool mapsAlphaOnGpu() const override { return true; }
 
     Generator m_generator;
     Nolicv3Parameters m_encoding;

@@ -13,6 +13,7 @@
 #include <limits>
 #include <vector>
 
+#include <dlfcn.h>
 #include <malloc.h>
 #include <zlib.h>
 
@@ -179,6 +180,15 @@ TEST(ImageDecoder, MakesTheReferencePictures)
                           s.setDeBayeringMode(KOVARAW_DEBAYER_QEN_3_SW);
                       }),
               (Sums{0xc6e786ce, 0xeff0945c, 0x8f5074e8}));
+}
+
+TEST(ImageDecoder, LoadsNoOpenGl)
+{
+    const RecordedFrame& frame = referenceFrame();
+    Image image;
+    EXPECT_STREQ(KovaRawImageDecoder(quickSettings()).read(image, frame.data(), frame.size()).getMsg(), "");
+    for (const char* library : {"libGL.so.1", "libOpenGL.so.0", "libEGL.so.1"})
+        EXPECT_EQ(dlopen(library, RTLD_LAZY | RTLD_NOLOAD), nullptr) << library;
 }
 
 TEST(ImageDecoder, FollowsItsLastSetup)

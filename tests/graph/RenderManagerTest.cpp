@@ -113,8 +113,8 @@ TEST(RenderManager, ReportsWhatIsWrongWithADescription)
         {balance("<connection parent='b'/>"),
          "Error building graph\n  - Graph consistency check failed\n  - There are cycles in the graph"},
         {"<node id='a' type='ACES'/>" + balance("<connection parent='a'/>"),
-         "Error building graph\n  - Image input port cannot be connected with Half precision floating point image "
-         "output port"},
+         "Error building graph\n  - Error inserting transition\n  - No transition from Half precision floating point "
+         "image"},
         {"<lumalu/>", ""},
     };
     GraphRunner graph(realTypes());

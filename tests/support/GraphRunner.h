@@ -13,15 +13,17 @@ namespace Kova::test
 class GraphRunner
 {
 public:
-    /// It knows the given types and, after them, those of the library.
-    explicit GraphRunner(std::vector<NodeInterface> types = {})
+    /// It knows the given types and, after them, those of the library. With a Gpu, nodes have their GPU halves too.
+    explicit GraphRunner(std::vector<NodeInterface> types = {}, ostra::Gpu* gpu = nullptr, bool isStrict = true)
     {
         BasicLogger::instance().disableAll();
-        engine.setGpuEnabled(false);
+        engine.setGpuEnabled(gpu != nullptr);
+        engine.setGpu(gpu);
         engine.pluginManager().registerStaticPlugin({"Tested", 12, std::move(types)}).throwIfError();
         registerBuiltInPlugins(engine.pluginManager()).throwIfError();
         engine.initGpu(Memory::ManagedMemAllocator()).throwIfError();
-        engine.setProcessorFlagB();
+        if (isStrict)
+            engine.setProcessorFlagB();
         engine.renderOutputSignal().connect([this](const RenderOutputSet& outputs) { last = outputs; });
     }
 

@@ -30,4 +30,11 @@ void ColorBalance::row(ConstRows in, Rows out, int width, int /*y*/) const
         multiplySamples(in[plane], out[plane], width, m_factors[static_cast<std::size_t>(plane)], m_blackLevel);
 }
 
+GpuPasses ColorBalance::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    return {GpuPass("void main() { gl_FragColor = vec4((pixel().rgb - black) * factors + black, 1.0); }")
+                .uniform("factors", m_factors)
+                .uniform("black", m_blackLevel / 65535.0)};
+}
+
 }

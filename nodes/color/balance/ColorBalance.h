@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
 
@@ -17,6 +18,7 @@ public:
 
     bool isIdentity() const override { return m_factors == std::array<double, 3>{1.0, 1.0, 1.0}; }
     void row(ConstRows in, Rows out, int width, int y) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 protected:
     std::array<double, 3> m_factors{1.0, 1.0, 1.0};

@@ -24,6 +24,11 @@ void logGains(const Frame& frame, const Image& input, const std::array<double, 3
             logFrame(frame, "GainCpuNode processing %dx%dx%d, gain[%d] %f", shapeOf(input), plane, gain);
 }
 
+void logDrawing(const Frame& frame, const ImageShape& input, double stops)
+{
+    frame.node.logDebug("GainGpuNode processing %dx%d, gain %f", input.rows, input.cols, stops);
+}
+
 }
 
 const ParameterTable<Gain>& Gain::parameters()
@@ -49,6 +54,12 @@ void Gain::compute(const Image& input, Image& output, Frame& frame) const
     ImageOperation::compute(input, output, frame);
 }
 
+GpuPasses Gain::gpuPasses(Frame& frame, const ImageShape& input) const
+{
+    logDrawing(frame, input, m_stops);
+    return ColorBalance::gpuPasses(frame, input);
+}
+
 const ParameterTable<GainRgb>& GainRgb::parameters()
 {
     static const ParameterTable<GainRgb> table{
@@ -71,6 +82,12 @@ void GainRgb::compute(const Image& input, Image& output, Frame& frame) const
 {
     logGains(frame, input, m_stops);
     ImageOperation::compute(input, output, frame);
+}
+
+GpuPasses GainRgb::gpuPasses(Frame& frame, const ImageShape& input) const
+{
+    logDrawing(frame, input, m_stops[0]);
+    return ColorBalance::gpuPasses(frame, input);
 }
 
 }

@@ -13,6 +13,7 @@ public:
 
     void prepare(Frame& frame, const ImageShape& input) override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
     double m_stops = 0.0;
@@ -26,6 +27,7 @@ public:
 
     void prepare(Frame& frame, const ImageShape& input) override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
     std::array<double, 3> m_stops{0.0, 0.0, 0.0};

@@ -1,0 +1,11 @@
+#include "nodes/gpu/TwinRow.h"
+
+namespace Kova::test
+{
+
+TwinRows debayerRows()
+{
+    return {};
+}
+
+}

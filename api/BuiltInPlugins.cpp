@@ -1,11 +1,12 @@
 #include "api/BuiltInPlugins.h"
 
+#include "Portabel/GpuNodes/GpuNode.h"
 #include "graph/ImageInput.h"
 #include "nodes/bayer/BayerSensorPlugin.h"
 #include "nodes/color/Aces.h"
 #include "nodes/color/ColorNodesPlugin.h"
 #include "nodes/curves/CameraLutsPlugin.h"
-#include "nodes/debayer/Debayering.h"
+#include "nodes/debayer/GpuDebayering.h"
 #include "nodes/looks/LookPlugin.h"
 #include "nodes/scale/ScalePlugins.h"
 
@@ -20,7 +21,7 @@ ErrorValue registerBuiltInPlugins(PluginManager& manager)
     };
     return asResult([&] {
         add(std::make_unique<ImageInputPlugin>(), "Error initialising image reader");
-        add(makeBayerSensorPlugin(imageNodeType<Debayering>("debayering", {1, 0, 0, 41})),
+        add(makeBayerSensorPlugin(twinNodeType<Debayering, GpuDebayering>("debayering", {1, 0, 0, 41})),
             "Error initialising bayer proxy");
         add(makeDownScalePlugin(), "Error initialising downscaling");
         add(makeResizePlugin(), "Error initialising resizing");

@@ -30,4 +30,15 @@ void BayerCombine::compute(const Image& input, Image& output, Frame& /*frame*/) 
     }
 }
 
+GpuPasses BayerCombine::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    constexpr const char* text = R"(
+        void main() {
+            ivec2 inCell = position() % 2;
+            vec4 isHere = vec4(equal(sites, ivec4(2 * inCell.y + inCell.x)));
+            gl_FragColor = vec4(vec3(dot(fetch(position() / 2), isHere)), 1.0);
+        })";
+    return {GpuPass(text).uniform("sites", splitSites()).planes(1).quotesTextInErrors()};
+}
+
 }

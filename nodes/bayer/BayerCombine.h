@@ -14,6 +14,7 @@ public:
     void prepare(Frame& frame, const ImageShape& input) override;
     ImageShape outputShape(const ImageShape& input) const override { return {1, 2 * input.rows, 2 * input.cols}; }
     void compute(const Image& input, Image& output, Frame& frame) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 };
 
 }

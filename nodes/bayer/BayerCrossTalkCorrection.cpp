@@ -54,4 +54,21 @@ void BayerCrossTalkCorrection::compute(const Image& input, Image& output, Frame&
     }
 }
 
+GpuPasses BayerCrossTalkCorrection::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    constexpr const char* text = R"(
+        vec4 neighbour(int dx, int dy) { return fetch(position() + ivec2(dx, dy)); }
+        void main() {
+            int down = position().y % 2 == 0 ? 1 : -1;
+            gl_FragColor = beside * (neighbour(-1, 0) + neighbour(1, 0)) + above * neighbour(0, -down) +
+                           below * neighbour(0, down) + centre * pixel();
+        })";
+    const auto [beside, above, below, centre] = weights();
+    return {GpuPass(text)
+                .uniform("beside", beside)
+                .uniform("above", above)
+                .uniform("below", below)
+                .uniform("centre", centre)};
+}
+
 }

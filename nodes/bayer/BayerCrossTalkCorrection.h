@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
 
@@ -26,6 +27,7 @@ public:
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
     ImageShape outputShape(const ImageShape& input) const override { return {1, input.rows, input.cols}; }
     void compute(const Image& input, Image& output, Frame& frame) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
     double m_central = 1.0; ///< 0: whatever makes the weights add up to 1

@@ -32,4 +32,15 @@ void BayerPatternColors::row(ConstRows in, Rows out, int width, int y) const
     }
 }
 
+GpuPasses BayerPatternColors::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    constexpr const char* text = R"(
+        void main() {
+            ivec2 inCell = position() % 2;
+            vec3 isOwn = vec3(equal(ivec3(0, 1, 2), ivec3(colors[2 * inCell.y + inCell.x])));
+            gl_FragColor = pixel().rrra * vec4(isOwn, 1.0);
+        })";
+    return {GpuPass(text).uniform("colors", m_pattern.colors()).planes(4)};
+}
+
 }

@@ -1,8 +1,9 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
-#include "nodes/bayer/BayerPattern.h"
+#include "nodes/shared/BayerPattern.h"
 
 namespace Kova
 {
@@ -17,6 +18,7 @@ public:
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
     ImageShape outputShape(const ImageShape& input) const override { return {3, input.rows, input.cols}; }
     void row(ConstRows in, Rows out, int width, int y) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
     bool setPattern(const std::string& text);

@@ -1,5 +1,6 @@
 #include "nodes/bayer/BayerSensorPlugin.h"
 
+#include "Portabel/GpuNodes/GpuNode.h"
 #include "nodes/bayer/BayerCombine.h"
 #include "nodes/bayer/BayerCrossTalkCorrection.h"
 #include "nodes/bayer/BayerPatternColors.h"
@@ -23,16 +24,16 @@ std::unique_ptr<NodePluginInterface> makeBayerSensorPlugin(NodeInterface debayer
         "Bayer Sensor", 12,
         std::vector<NodeInterface>{
             std::move(debayering),
-            imageNodeType<BayerPatternColors>("BayerPatternColors", {1, 0, 0, 1}, singleThreaded),
-            imageNodeType<Bayering>("Bayering", {1, 0, 0, 4}, singleThreaded),
+            twinNodeType<BayerPatternColors>("BayerPatternColors", {1, 0, 0, 1}, singleThreaded),
+            twinNodeType<Bayering>("Bayering", {1, 0, 0, 4}, singleThreaded),
             imageNodeType<BayerProxy>("BayerProxy", {1, 0, 0, 4}, singleThreaded),
             imageNodeType<BayerDeadPixel>("BayerDeadPixel", {1, 3, 1, 3}, singleThreaded),
             imageNodeType<BayerDeadPixelVusk>("BayerDeadPixelVUSK", {1, 0, 0, 0}, alwaysOn),
-            imageNodeType<BayerXtc>("BayerXTC", {1, 0, 0, 5}),
-            imageNodeType<BayerCrossTalkCorrection>("BayerCrossTalkCorrection", {1, 0, 0, 1}, singleThreaded),
+            twinNodeType<BayerXtc>("BayerXTC", {1, 0, 0, 5}),
+            twinNodeType<BayerCrossTalkCorrection>("BayerCrossTalkCorrection", {1, 0, 0, 1}, singleThreaded),
             imageNodeType<PrepDebayer>("PrepDebayer", {1, 0, 0, 1}),
-            imageNodeType<BayerSplit>("BayerSplit", {1, 0, 0, 0}, singleThreaded),
-            imageNodeType<BayerCombine>("BayerCombine", {1, 0, 0, 0}, singleThreaded),
+            twinNodeType<BayerSplit>("BayerSplit", {1, 0, 0, 0}, singleThreaded),
+            twinNodeType<BayerCombine>("BayerCombine", {1, 0, 0, 0}, singleThreaded),
             imageNodeType<UserDeadPixel>("UserDeadPixel", {1, 0, 0, 0}),
         });
 }

@@ -23,4 +23,12 @@ void BayerSplit::compute(const Image& input, Image& output, Frame& /*frame*/) co
     }
 }
 
+GpuPasses BayerSplit::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    constexpr const char* text = R"(
+        float site(int number) { return fetch(2 * position() + ivec2(number % 2, number / 2)).r; }
+        void main() { gl_FragColor = vec4(site(sites.r), site(sites.g), site(sites.b), site(sites.a)); })";
+    return {GpuPass(text).uniform("sites", splitSites()).planes(4)};
+}
+
 }

@@ -13,6 +13,7 @@ public:
 
     ImageShape outputShape(const ImageShape& input) const override { return {4, input.rows / 2, input.cols / 2}; }
     void compute(const Image& input, Image& output, Frame& frame) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 };
 
 }

@@ -1,6 +1,7 @@
 #include "nodes/bayer/BayerXtc.h"
 
 #include "nodes/bayer/XtcCorrection.h"
+#include "nodes/bayer/XtcShader.h"
 
 #include <cstring>
 #include <utility>
@@ -60,6 +61,14 @@ void BayerXtc::compute(const Image& input, Image& output, Frame& frame) const
                                       mosaic.cols(), y);
         }
     });
+}
+
+GpuPasses BayerXtc::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/)
+{
+    constexpr const char* text = R"(
+        float linearAt(ivec2 at) { return fetch(at).r; }
+        void main() { gl_FragColor = vec4(vec3(corrected(position())), 1.0); })";
+    return {xtcPass(text, m_luts, m_index, m_tetrahedral)};
 }
 
 }

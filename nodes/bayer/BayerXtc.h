@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
 #include "nodes/bayer/BayerXtcLuts.h"
@@ -18,6 +19,7 @@ public:
     void prepare(Frame& frame, const ImageShape& input) override;
     ImageShape outputShape(const ImageShape& input) const override { return {1, input.rows, input.cols}; }
     void compute(const Image& input, Image& output, Frame& frame) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input);
 
 private:
     std::string m_preset = "OrvelDefault";

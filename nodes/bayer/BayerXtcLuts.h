@@ -59,6 +59,8 @@ struct XtcIndexTable
     XtcIndexTable() = default;
     XtcIndexTable(const BayerXtcLuts& luts, int dataOffset);
 
+    /// Cell and fraction in one, from 0 to 1 along the axis. Only the GPU needs them, and fills them in.
+    std::vector<float> places;
     std::vector<std::uint8_t> cell;
     std::vector<double> fraction;
 };

@@ -44,4 +44,25 @@ void Bayering::row(ConstRows in, Rows out, int width, int y) const
     }
 }
 
+GpuPasses Bayering::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    constexpr const char* text = R"(
+        void main() {
+            int site = 2 * (position().y % 2) + position().x % 2;
+            gl_FragColor = vec4(vec3(pixel()[colors[site]] * gains[site] + offsets[site]), 1.0);
+        })";
+    std::array<double, 4> gains{};
+    std::array<double, 4> offsets{};
+    for (int site = 0; site < 4; ++site) {
+        const Response response = responseAt({site % 2, site / 2});
+        gains[static_cast<std::size_t>(site)] = response.gain;
+        offsets[static_cast<std::size_t>(site)] = response.offset / 65535.0;
+    }
+    return {GpuPass(text)
+                .uniform("colors", pattern().colors())
+                .uniform("gains", gains)
+                .uniform("offsets", offsets)
+                .planes(1)};
+}
+
 }

@@ -14,6 +14,7 @@ public:
     void prepare(Frame& frame, const ImageShape& input) override;
     ImageShape outputShape(const ImageShape& input) const override { return {1, input.rows, input.cols}; }
     void row(ConstRows in, Rows out, int width, int y) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
     struct Response

@@ -1,8 +1,9 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
-#include "nodes/bayer/BayerPattern.h"
+#include "nodes/shared/BayerPattern.h"
 
 #include <array>
 
@@ -29,6 +30,14 @@ protected:
     std::array<BayerPattern::Position, 4> splitPositions() const
     {
         return {m_pattern.red(), m_pattern.green1(), m_pattern.blue(), m_pattern.green2()};
+    }
+    /// The same as numbers of sites, row by row.
+    std::array<int, 4> splitSites() const
+    {
+        std::array<int, 4> sites{};
+        for (std::size_t plane = 0; plane < 4; ++plane)
+            sites[plane] = 2 * splitPositions()[plane].row + splitPositions()[plane].column;
+        return sites;
     }
 
 private:

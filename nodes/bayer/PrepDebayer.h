@@ -2,8 +2,8 @@
 
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
-#include "nodes/bayer/BayerPattern.h"
 #include "nodes/bayer/BayerXtcLuts.h"
+#include "nodes/shared/BayerPattern.h"
 
 namespace Kova
 {

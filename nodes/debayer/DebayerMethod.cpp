@@ -12,39 +12,61 @@ namespace Kova
 namespace
 {
 
+using Gpu = DebayerMethod::Gpu;
 using Range = DebayerMethod::Range;
 using Result = DebayerMethod::Result;
 
 constexpr auto qen3Family = &DebayerSettings::qen3;
 constexpr auto qenHwFamily = &DebayerSettings::qenHw;
 
+constexpr const char* notWithOpenGl = "selected debayer method is not implemented with OpenGL";
+constexpr Gpu cpuOnly = DebayerMethod::cpuOnly;
+constexpr Gpu cudaLinear{Gpu::Cuda, "Error rendering CudaDeBayerLinear."};
+constexpr Gpu cudaQen3{Gpu::Cuda, "Error rendering CudaDeBayerQen3-SW."};
+constexpr Gpu cudaQenHw{Gpu::Cuda, "Error rendering CudaDeBayerQen3-HW."};
+
 constexpr DebayerMethod methods[] = {
     {"default"},
-    {"Zarn1", 0, zarn1, Range::Scaled, Result::PictureAndDirections},
-    {"Zarn1-SM", 22, nullptr, Range::Scaled, Result::PictureAndDirections},
-    {"NearestRel", 1, nearestRel, Range::Scaled, Result::PictureAndDirections},
-    {"NearestRelFast", 2, nearestRelFast, Range::Scaled, Result::PictureAndDirections},
-    {"NearestRel-12bit-orig", 3, nearestRel12Bit, Range::Scaled, Result::PictureAndDirections},
-    {"Bilinear", 4, bilinear, Range::Scaled, Result::HalfSize},
-    {"Separate", 5, separate, Range::Scaled, Result::HalfSize, checkSeparate},
+    {"Zarn1",
+     0,
+     zarn1,
+     {Gpu::OpenGlOrCuda, "Error rendering CudaDeBayerZarn1."},
+     Range::Scaled,
+     Result::PictureAndDirections},
+    {"Zarn1-SM", 22, nullptr, {Gpu::Refused, notWithOpenGl}, Range::Scaled, Result::PictureAndDirections},
+    {"NearestRel",
+     1,
+     nearestRel,
+     {Gpu::Refused, "DebayerNearestRelCuda not yet implemented"},
+     Range::Scaled,
+     Result::PictureAndDirections},
+    {"NearestRelFast", 2, nearestRelFast, cpuOnly, Range::Scaled, Result::PictureAndDirections},
+    {"NearestRel-12bit-orig", 3, nearestRel12Bit, cpuOnly, Range::Scaled, Result::PictureAndDirections},
+    {"Bilinear",
+     4,
+     bilinear,
+     {Gpu::CudaInAnyMode, "Error rendering CudaDeBayerBilinear."},
+     Range::Scaled,
+     Result::HalfSize},
+    {"Separate", 5, separate, cpuOnly, Range::Scaled, Result::HalfSize, checkSeparate},
     {"Split"},
-    {"HighSpeedA", 19, highSpeed, Range::Scaled, Result::TwoThirds},
-    {"PQX-KOVA-1A", 6, pqx1A, Range::Ignored},
-    {"PQX-KOVA-1B", 7, pqx1B, Range::Ignored},
+    {"HighSpeedA", 19, highSpeed, cpuOnly, Range::Scaled, Result::TwoThirds},
+    {"PQX-KOVA-1A", 6, pqx1A, cpuOnly, Range::Ignored},
+    {"PQX-KOVA-1B", 7, pqx1B, cpuOnly, Range::Ignored},
     {"PQX-KOVA-mix-1A", 8, pqxMix1A},
-    {"PQX-KOVA-mix-1B", 9, pqxMix1B},
+    {"PQX-KOVA-mix-1B", 9, pqxMix1B, {Gpu::Cuda, "Error rendering CudaDeBayerPqx."}},
     {"PQX-KOVA-mix-1C", 10, pqxMix1C},
-    {"PQX-KOVA-sharp", 11, pqxSharp, Range::Ignored},
-    {"PQX-KOVA-hw", 12, pqxHw, Range::Ignored},
-    {"QEN-3-SREF", 17, qen3Reference, Range::Declared, Result::Picture, checkQen3Reference, qen3Family},
-    {"QEN-HW-SREF", 18, qenHwReference, Range::Declared, Result::Picture, checkQenHwReference, qenHwFamily},
-    {"QEN-3", 13, qen3, Range::Declared, Result::Picture, checkQen3, qen3Family},
-    {"QEN-HW", 14, qenHw, Range::Declared, Result::Picture, checkQenHw, qenHwFamily},
-    {"QEN-3-SM", 15, qen3, Range::Declared, Result::Picture, checkQen3, qen3Family},
-    {"QEN-HW-SM", 16, qenHw, Range::Declared, Result::Picture, checkQenHw, qenHwFamily},
+    {"PQX-KOVA-sharp", 11, pqxSharp, cpuOnly, Range::Ignored},
+    {"PQX-KOVA-hw", 12, pqxHw, cpuOnly, Range::Ignored},
+    {"QEN-3-SREF", 17, qen3Reference, cpuOnly, Range::Declared, Result::Picture, checkQen3Reference, qen3Family},
+    {"QEN-HW-SREF", 18, qenHwReference, cpuOnly, Range::Declared, Result::Picture, checkQenHwReference, qenHwFamily},
+    {"QEN-3", 13, qen3, cudaQen3, Range::Declared, Result::Picture, checkQen3, qen3Family},
+    {"QEN-HW", 14, qenHw, cudaQenHw, Range::Declared, Result::Picture, checkQenHw, qenHwFamily},
+    {"QEN-3-SM", 15, qen3, cudaQen3, Range::Declared, Result::Picture, checkQen3, qen3Family},
+    {"QEN-HW-SM", 16, qenHw, cudaQenHw, Range::Declared, Result::Picture, checkQenHw, qenHwFamily},
     {"VerySimple", 20, verySimple},
-    {"Linear", 21, linear},
-    {"Linear-SM", 23, linear},
+    {"Linear", 21, linear, cudaLinear},
+    {"Linear-SM", 23, linear, cudaLinear},
 };
 
 }
@@ -79,6 +101,17 @@ void DebayerMethod::checkFrame(const DebayerSettings& settings, int rows, int co
         throw ErrorValue("debayer method '%s' can't work on an image of size %dx%d", name, cols, rows);
     if (check)
         check(settings, node);
+}
+
+void DebayerMethod::checkGpu(const std::string& renderMode) const
+{
+    if (gpu.kind == Gpu::OpenGlOrCuda && renderMode == "OpenGL")
+        return;
+    if (gpu.kind == Gpu::Refused)
+        throw ErrorValue("%s", gpu.error);
+    if (gpu.kind != Gpu::CudaInAnyMode && renderMode != "CUDA")
+        throw ErrorValue("%s", notWithOpenGl);
+    throw ErrorValue("CUDA support disabled.").addContext("%s", gpu.error);
 }
 
 }

@@ -29,6 +29,9 @@ public:
     ImageShape outputShape(const ImageShape& input) const override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
 
+protected:
+    const DebayerMethod& method() const { return *m_method; }
+
 private:
     /// Parameters that hosts send and no method looks at.
     struct Stored

@@ -1,4 +1,4 @@
-#include "nodes/bayer/BayerPattern.h"
+#include "nodes/shared/BayerPattern.h"
 
 #include "foundation/ErrorValue.h"
 

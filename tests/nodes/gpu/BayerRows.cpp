@@ -1,11 +1,73 @@
 #include "nodes/gpu/TwinRow.h"
+#include "support/TemporaryDirectory.h"
+
+#include <cmath>
+#include <fstream>
 
 namespace Kova::test
 {
+namespace
+{
+
+using namespace std::string_literals;
+
+/// The path of a cross-talk table whose corrections rise gently, by other steps along each axis and in each table.
+std::string smoothXtcFile(int size)
+{
+    static const TemporaryDirectory directory;
+    const std::string path = directory.path() + formatString("/smooth%d.txt", size);
+    const auto grid = [=](int i) { return int((std::pow(10.0, 2.0 * i / (size - 1)) - 1) * (64511 / 99.0) + 0.001); };
+    std::ofstream file(path);
+    file << formatString("XTCLUT\nN %d\nVERTICES 0 64511\n", size);
+    for (int j = 0; j < size; ++j)
+        for (int k = 0; k < size; ++k)
+            for (int i = 0; i < size; ++i)
+                file << formatString("%d %d %d %d %d\n", grid(i), grid(j), grid(k),
+                                     (400 * i - 300 * j + 100 * k) / size,
+                                     (150 * j - 350 * i + 250 * k + 20 * i * j / size) / size);
+    return path;
+}
+
+/// A row whose file is written when it runs.
+TwinRow withSmoothTables(TwinRow row, const char* presetName, const char* fileName)
+{
+    return row.setUp([=] { return TwinRow::Parameters{{presetName, "free"s}, {fileName, smoothXtcFile(16)}}; });
+}
+
+}
 
 TwinRows bayerRows()
 {
-    return {};
+    TwinRows rows{
+        TwinRow("BayerCrossTalkCorrection",
+                {{"Central", 0.0}, {"Horizontal", -0.02}, {"Vertical", -0.01}, {"VerticalSkew", 0.03}}, noise(1), 1,
+                {"Central", 1.2}),
+        TwinRow("BayerXTC", {}, noise(1), 40, {"setImageDataOffsetValue", 4000}).named("BuiltIn"),
+        withSmoothTables({"BayerXTC", {}, noise(1), 2, {"setLutInterpolation", "tetrahedral"s}}, "setPreset",
+                         "setXTCLut")
+            .named("Smooth"),
+    };
+    const std::string patterns[] = {"grbg", "gbrg", "rggb", "bggr", "GRBG"};
+    for (int i = 0; i < 4; ++i) {
+        const std::string& pattern = patterns[i];
+        const std::string& next = patterns[i + 1];
+        rows.insert(
+            rows.end(),
+            {
+                TwinRow("BayerSplit", {{"Pattern", pattern}}, noise(1), 0, {"Pattern", next}).named(pattern),
+                TwinRow("BayerCombine", {{"Pattern", pattern}}, noise(), 0, {"Pattern", next}).named(pattern),
+                TwinRow("BayerPatternColors", {{"pattern", pattern}}, noise(1), 0, {"pattern", next}).named(pattern),
+                TwinRow("Bayering",
+                        {{"Pattern", pattern},
+                         {"R-G Gain", 1.1},
+                         {"R-G Offset", 70},
+                         {"B-G Gain", 0.8},
+                         {"B-G Offset", -500}},
+                        noise(3), 1, {"Pattern", next})
+                    .named(pattern),
+            });
+    }
+    return rows;
 }
 
 }

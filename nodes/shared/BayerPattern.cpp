@@ -1,4 +1,4 @@
-#include "nodes/bayer/BayerPattern.h"
+#include "nodes/shared/BayerPattern.h"
 
 #include <algorithm>
 
@@ -8,7 +8,7 @@ namespace
 {
 
 constexpr const char* patterns[] = {"GRBG", "GBRG", "RGGB", "BGGR"};
-constexpr std::string_view colors = "RGB";
+constexpr std::string_view colorLetters = "RGB";
 
 std::string normalised(std::string_view letters)
 {
@@ -24,7 +24,7 @@ std::string faultOf(const std::string& text)
 {
     if (text.size() != 4)
         return formatString("has %d components", text.size());
-    const std::size_t foreign = text.find_first_not_of(colors);
+    const std::size_t foreign = text.find_first_not_of(colorLetters);
     if (foreign != std::string::npos)
         return formatString("has invalid color %c", text[foreign]);
     const auto count = [&](char color) { return std::count(text.begin(), text.end(), color); };
@@ -41,7 +41,7 @@ BayerPattern::BayerPattern(std::string_view letters) : m_text(normalised(letters
                          faultOf(m_text));
     m_type = static_cast<Type>(found - patterns);
     for (std::size_t site = 0; site < 4; ++site)
-        m_colors[site] = static_cast<int>(colors.find(m_text[site]));
+        m_colors[site] = static_cast<int>(colorLetters.find(m_text[site]));
     const int red = static_cast<int>(m_text.find('R'));
     m_red = {red % 2, red / 2};
 }

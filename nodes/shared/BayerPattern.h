@@ -2,6 +2,7 @@
 
 #include "foundation/ErrorValue.h"
 
+#include <array>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -40,7 +41,9 @@ public:
     const std::string& text() const { return m_text; }
     Type type() const { return m_type; }
     /// 0 red, 1 green, 2 blue.
-    int colorAt(int x, int y) const { return m_colors[2 * (y & 1) + (x & 1)]; }
+    int colorAt(int x, int y) const { return m_colors[static_cast<std::size_t>(2 * (y & 1) + (x & 1))]; }
+    /// Of the four sites, row by row.
+    const std::array<int, 4>& colors() const { return m_colors; }
 
     Position red() const { return m_red; }
     Position blue() const { return {1 - m_red.column, 1 - m_red.row}; }
@@ -53,7 +56,7 @@ private:
     std::string m_text;
     Type m_type = Type::GRBG;
     Position m_red;
-    int m_colors[4] = {};
+    std::array<int, 4> m_colors{};
 };
 
 }

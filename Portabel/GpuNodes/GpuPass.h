@@ -21,6 +21,7 @@ namespace Kova
 ///     ivec2 position()       column and row of the output pixel
 ///     vec4 fetch(ivec2 at)   an input pixel; beyond the texture's edge the outermost one
 ///     vec4 pixel()           fetch(position())
+///     vec4 opaque(vec3 rgb)  the colour clamped to 0 to 1, with an alpha of 1
 ///     ivec2 inputSize        columns and rows of what the pass reads
 ///
 /// Three planes arrive as four with an alpha of 1, one plane as (value, 0, 0, 1). Describe the passes anew for every

@@ -22,6 +22,7 @@ uniform ivec2 inputSize;
 ivec2 position() { return ivec2(gl_FragCoord.xy); }
 vec4 fetch(ivec2 at) { return texture2DRect(uImage, vec2(at + uOrigin) + 0.5); }
 vec4 pixel() { return fetch(position()); }
+vec4 opaque(vec3 color) { return vec4(clamp(color, 0.0, 1.0), 1.0); }
 )";
 
 std::string samplerOf(const SideTexture& side)

@@ -1,6 +1,7 @@
 #include "nodes/color/Aces.h"
 
 #include "Portabel/CordalIP/HalfConversion.h"
+#include "Portabel/GpuNodes/GpuNode.h"
 #include "foundation/TargetClones.h"
 #include "graph/node/NodePluginInterface.h"
 #include "nodes/shared/PixelBlocks.h"
@@ -54,7 +55,7 @@ void Aces::row(ConstRows in, PlaneRows<half> out, int width, int /*y*/) const
     for (std::size_t i = 0; i < 3; ++i)
         for (std::size_t j = 0; j < 3; ++j)
             matrix[i][j] = half(static_cast<float>(m_matrix[i][j]));
-    exposeRow(in, out, width, matrix, m_blackSignal, m_iso * 18.0 / m_nominalSpeed);
+    exposeRow(in, out, width, matrix, m_blackSignal, exposure());
 
     const double alpha = m_alphaScale / 65535.0;
     if (in.planes() > 3)
@@ -64,9 +65,25 @@ void Aces::row(ConstRows in, PlaneRows<half> out, int width, int /*y*/) const
         std::fill_n(out[plane], width, half(0.0F));
 }
 
+GpuPasses Aces::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    constexpr const char* text = R"(
+void main()
+{
+    vec4 color = pixel();
+    gl_FragColor = vec4(product((color.rgb - black) * exposure), color.a * alphaScale);
+})";
+    return {GpuPass(text)
+                .matrix("product", m_matrix)
+                .uniform("black", m_blackSignal / 65535.0)
+                .uniform("exposure", exposure())
+                .uniform("alphaScale", m_alphaScale)
+                .halfFloats()};
+}
+
 std::unique_ptr<NodePluginInterface> makeAcesPlugin()
 {
-    std::vector<NodeInterface> types{imageNodeType<Aces>("ACES", {1, 0, 0, 5})};
+    std::vector<NodeInterface> types{twinNodeType<Aces>("ACES", {1, 0, 0, 5})};
     return std::make_unique<NodePluginInterface>("ACES", 12, std::move(types));
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "nodes/shared/MatrixParameters.h"
 
@@ -21,8 +22,11 @@ public:
     bool preparesWhileDisabled() const override { return true; }
     void prepare(Frame& frame, const ImageShape& input) override;
     void row(ConstRows in, PlaneRows<half> out, int width, int y) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
+    double exposure() const { return m_iso * 18.0 / m_nominalSpeed; }
+
     ColorMatrix3 m_matrix = identityMatrix;
     int m_iso = 400;
     int m_nominalSpeed = 400;

@@ -25,24 +25,24 @@ std::unique_ptr<NodePluginInterface> makeColorNodesPlugin()
 {
     constexpr Capabilities withoutThreading{true, false};
     std::vector<NodeInterface> types{
-        imageNodeType<Brightness>("Brightness", {1, 0, 0, 4}, withoutThreading),
-        imageNodeType<Saturation>("Saturation", {1, 0, 0, 2}, withoutThreading),
-        imageNodeType<Monochrome>("Monochrome", {1, 0, 0, 2}, withoutThreading),
+        twinNodeType<Brightness>("Brightness", {1, 0, 0, 4}, withoutThreading),
+        twinNodeType<Saturation>("Saturation", {1, 0, 0, 2}, withoutThreading),
+        twinNodeType<Monochrome>("Monochrome", {1, 0, 0, 2}, withoutThreading),
         twinNodeType<ColorBalance>("ColorBalance", {1, 0, 0, 4}),
-        imageNodeType<ColorTemperature>("ColorTemperature", {1, 0, 0, 2}, withoutThreading),
-        imageNodeType<ColorOffset>("ColorOffset", {1, 0, 0, 3}, withoutThreading),
-        imageNodeType<ColorOffsetRgb>("ColorOffsetRGB", {1, 0, 0, 3}, withoutThreading),
-        imageNodeType<Gamma>("Gamma", {1, 0, 0, 2}, withoutThreading),
+        twinNodeType<ColorTemperature>("ColorTemperature", {1, 0, 0, 2}, withoutThreading),
+        twinNodeType<ColorOffset>("ColorOffset", {1, 0, 0, 3}, withoutThreading),
+        twinNodeType<ColorOffsetRgb>("ColorOffsetRGB", {1, 0, 0, 3}, withoutThreading),
+        twinNodeType<Gamma, GammaOnGpu>("Gamma", {1, 0, 0, 2}, withoutThreading),
         twinNodeType<Gain>("Gain", {1, 0, 0, 4}, withoutThreading),
         twinNodeType<GainRgb>("GainRGB", {1, 0, 0, 4}, withoutThreading),
         imageNodeType<VideoCurve>("VideoCurve", {1, 0, 0, 1}, withoutThreading),
-        imageNodeType<ColorMatrix>("ColorMatrix", {1, 0, 0, 9}),
-        imageNodeType<ColorMatrixAdaptive>("ColorMatrixAdaptive", {1, 0, 0, 10}),
-        imageNodeType<ColorMatrixAdaptiveGainOffs>("ColorMatrixAdaptiveGainOffs", {1, 0, 0, 6}, withoutThreading),
-        imageNodeType<HighlightDesaturation>("HighlightDesaturation", {1, 0, 0, 3}, withoutThreading),
-        imageNodeType<BayerColorBalance>("BayerColorBalance", {1, 0, 0, 5}),
-        imageNodeType<SaturationMatrix>("SaturationMatrix", {1, 0, 0, 1}),
-        imageNodeType<ColorOrder>("ColorOrder", {1, 0, 0, 2}, withoutThreading),
+        twinNodeType<ColorMatrix>("ColorMatrix", {1, 0, 0, 9}),
+        twinNodeType<ColorMatrixAdaptive>("ColorMatrixAdaptive", {1, 0, 0, 10}),
+        twinNodeType<ColorMatrixAdaptiveGainOffs>("ColorMatrixAdaptiveGainOffs", {1, 0, 0, 6}, withoutThreading),
+        twinNodeType<HighlightDesaturation>("HighlightDesaturation", {1, 0, 0, 3}, withoutThreading),
+        twinNodeType<BayerColorBalance>("BayerColorBalance", {1, 0, 0, 5}),
+        twinNodeType<SaturationMatrix>("SaturationMatrix", {1, 0, 0, 1}),
+        twinNodeType<ColorOrder, ColorOrderOnGpu>("ColorOrder", {1, 0, 0, 2}, withoutThreading),
     };
     for (NodeInterface& type : types) {
         type.labels = {"Colors"};

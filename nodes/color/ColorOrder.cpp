@@ -124,4 +124,31 @@ void ColorOrder::compute(const Image& input, Image& output, Frame& frame) const
     }
 }
 
+void ColorOrderOnGpu::prepare(Frame& /*frame*/, const ImageShape& input)
+{
+    if (m_sources.empty())
+        return;
+    if (m_sources.size() > 4)
+        throw ErrorValue("GPU/OpenGL implementation does not support output images with %d color channels",
+                         m_sources.size());
+    if (input.planes != 1 && input.planes != 3 && input.planes != 4)
+        throw ErrorValue("cannot create shader for input image with %d color channels", input.planes);
+    for (const SourceChannel& source : m_sources)
+        if (source.type == Type::Plane && source.value >= input.planes)
+            throw ErrorValue("internal error: color channel %d does not exits in an image with %d colors channels",
+                             source.value, input.planes);
+}
+
+GpuPasses ColorOrderOnGpu::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    if (m_sources.empty())
+        return {GpuPass("void main() { gl_FragColor = pixel(); }")};
+    std::string text = "void main() { vec4 planes = pixel(); gl_FragColor = vec4(0.0); ";
+    for (std::size_t plane = 0; plane < m_sources.size(); ++plane)
+        text += formatString(m_sources[plane].type == Type::Plane ? "gl_FragColor[%d] = planes[%d]; "
+                                                                  : "gl_FragColor[%d] = %d.0 / 65535.0; ",
+                             plane, m_sources[plane].value);
+    return {GpuPass(text + "}").planes(static_cast<int>(m_sources.size()))};
+}
+
 }

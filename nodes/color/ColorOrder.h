@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
 
@@ -35,11 +36,21 @@ public:
     void compute(const Image& input, Image& output, Frame& frame) const override;
     int computedPlanes() const override { return allPlanes; }
 
+protected:
+    std::vector<SourceChannel> m_sources;
+
 private:
     bool setOrder(const std::string& text);
 
     std::string m_order;
-    std::vector<SourceChannel> m_sources;
+};
+
+/// Makes at most four planes. Constants above white give white, and an empty order a copy.
+class ColorOrderOnGpu : public ColorOrder
+{
+public:
+    void prepare(Frame& frame, const ImageShape& input) override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 };
 
 }

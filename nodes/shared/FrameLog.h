@@ -12,4 +12,11 @@ void logFrame(const Frame& frame, const char* format, const ImageShape& shape, c
     frame.node.logDebug(format, shape.planes, shape.rows, shape.cols, arguments...);
 }
 
+/// That of a GPU node about the texture that it reads. The format takes rows and columns first.
+template <class... Arguments>
+void logDrawing(const Frame& frame, const char* format, const ImageShape& shape, const Arguments&... arguments)
+{
+    frame.node.logDebug(format, shape.rows, shape.cols, arguments...);
+}
+
 }

@@ -42,4 +42,13 @@ void MatrixOperation::row(ConstRows in, Rows out, int width, int /*y*/) const
     multiplyRow(in, out, width, m_matrix, m_blackLevel);
 }
 
+GpuPass MatrixOperation::matrixPass(std::string text) const
+{
+    ColorMatrix3 rounded = m_matrix;
+    for (auto& row : rounded)
+        for (double& element : row)
+            element = leadingDouble(formatString("%g", element));
+    return GpuPass(std::move(text)).matrix("product", rounded).uniform("black", m_blackLevel / 65535.0);
+}
+
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "nodes/shared/MatrixParameters.h"
 
@@ -18,6 +19,8 @@ public:
 protected:
     /// The shape that the input had with its border.
     ImageShape uncutShape(const Image& cut) const;
+    /// A pass whose text has `black`, the level, and `vec3 product(vec3)`, by the matrix with six significant digits.
+    GpuPass matrixPass(std::string text) const;
 
     ColorMatrix3 m_matrix = identityMatrix;
     int m_blackLevel = 0;

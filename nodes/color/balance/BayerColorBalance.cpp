@@ -28,10 +28,7 @@ const ParameterTable<BayerColorBalance>& BayerColorBalance::parameters()
 
 bool BayerColorBalance::setPattern(const std::string& text)
 {
-    std::string pattern = text;
-    for (char& letter : pattern)
-        if (letter >= 'a' && letter <= 'z')
-            letter = static_cast<char>(letter - 'a' + 'A');
+    const std::string pattern = upperCase(text);
     return std::exchange(m_pattern, pattern) != pattern;
 }
 
@@ -91,6 +88,16 @@ void BayerColorBalance::compute(const Image& input, Image& output, Frame& frame)
     mirrorTopAndBottom(balanced, m_overscan);
     for (int plane = 1; plane < output.planeCount(); ++plane)
         matcopy(output.plane(plane), balanced);
+}
+
+GpuPasses BayerColorBalance::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    GpuPass pass = mosaicPass("void main() { gl_FragColor = vec4(vec3(balanced(fetch(site()).r, site())), 1.0); }",
+                              m_cellGains, m_blackLevel, m_overscan);
+    // A colour texture has alpha.
+    if (m_outputChannels)
+        pass.planes(m_outputChannels == 1 ? 1 : 4);
+    return {pass};
 }
 
 }

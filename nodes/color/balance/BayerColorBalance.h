@@ -2,6 +2,7 @@
 
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
+#include "nodes/shared/MosaicPass.h"
 
 namespace Kova
 {
@@ -16,6 +17,7 @@ public:
     ImageShape outputShape(const ImageShape& input) const override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
     int computedPlanes() const override { return allPlanes; }
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
     bool setPattern(const std::string& text);
@@ -31,7 +33,7 @@ private:
     int m_overscan = 0;       ///< width of the mirrored border that the output gets on each side
 
     bool m_gainsAreStale = true;
-    std::array<std::array<double, 2>, 2> m_cellGains{}; ///< by row and column parity
+    CellGains m_cellGains{};
 };
 
 }

@@ -27,4 +27,11 @@ void Brightness::row(ConstRows in, Rows out, int width, int /*y*/) const
         multiplySamples(in[plane], out[plane], width, m_factor, m_blackLevel);
 }
 
+GpuPasses Brightness::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    if (m_factor == 1.0)
+        return {};
+    return {multiplyingPass({m_factor, m_factor, m_factor}, m_blackLevel)};
+}
+
 }

@@ -1,12 +1,13 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
 
 namespace Kova
 {
 
-/// Multiplies every plane, alpha too, by one factor around the black level.
+/// Multiplies by one factor around the black level: on the CPU every plane, alpha too.
 class Brightness : public ImageOperation
 {
 public:
@@ -15,6 +16,7 @@ public:
     void compute(const Image& input, Image& output, Frame& frame) const override;
     void row(ConstRows in, Rows out, int width, int y) const override;
     int computedPlanes() const override { return allPlanes; }
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
     double m_factor = 1.0;

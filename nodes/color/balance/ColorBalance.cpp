@@ -12,6 +12,13 @@ void multiplySamples(const std::uint16_t* in, std::uint16_t* out, int width, dou
         out[x] = toSample((in[x] - blackLevel) * factor + blackLevel + 0.5);
 }
 
+GpuPass multiplyingPass(const std::array<double, 3>& factors, int blackLevel)
+{
+    return GpuPass("void main() { gl_FragColor = opaque((pixel().rgb - black) * factors + black); }")
+        .uniform("factors", factors)
+        .uniform("black", blackLevel / 65535.0);
+}
+
 const ParameterTable<ColorBalance>& ColorBalance::parameters()
 {
     using Self = ColorBalance;
@@ -32,9 +39,7 @@ void ColorBalance::row(ConstRows in, Rows out, int width, int /*y*/) const
 
 GpuPasses ColorBalance::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
 {
-    return {GpuPass("void main() { gl_FragColor = vec4((pixel().rgb - black) * factors + black, 1.0); }")
-                .uniform("factors", m_factors)
-                .uniform("black", m_blackLevel / 65535.0)};
+    return {multiplyingPass(m_factors, m_blackLevel)};
 }
 
 }

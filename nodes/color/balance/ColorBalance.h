@@ -9,6 +9,8 @@ namespace Kova
 
 /// Multiplies around the black level, and rounds.
 void multiplySamples(const std::uint16_t* in, std::uint16_t* out, int width, double factor, double blackLevel);
+/// The same for red, green and blue of a texture. Alpha becomes 1.
+GpuPass multiplyingPass(const std::array<double, 3>& factors, int blackLevel);
 
 /// Multiplies red, green and blue by a factor each, around the black level.
 class ColorBalance : public ImageOperation

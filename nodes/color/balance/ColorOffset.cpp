@@ -67,4 +67,12 @@ void ColorOffset::row(ConstRows in, Rows out, int width, int /*y*/) const
         addToSamples(in[plane], out[plane], width, m_offsets[static_cast<std::size_t>(plane)]);
 }
 
+GpuPasses ColorOffset::gpuPasses(Frame& frame, const ImageShape& input) const
+{
+    const auto [red, green, blue] = m_offsets;
+    logDrawing(frame, "ColorOffsetGpuNode processing %dx%d, offsets: r %d, g %d, b %d", input, red, green, blue);
+    return {GpuPass("void main() { gl_FragColor = clamp(pixel() + offsets, 0.0, 1.0); }")
+                .uniform("offsets", {red / 65535.0, green / 65535.0, blue / 65535.0, 0.0})};
+}
+
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
 
@@ -15,6 +16,7 @@ public:
     bool isIdentity() const override { return m_offsets == std::array<int, 3>{}; }
     void compute(const Image& input, Image& output, Frame& frame) const override;
     void row(ConstRows in, Rows out, int width, int y) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 protected:
     template <std::size_t plane>

@@ -24,10 +24,7 @@ void logGains(const Frame& frame, const Image& input, const std::array<double, 3
             logFrame(frame, "GainCpuNode processing %dx%dx%d, gain[%d] %f", shapeOf(input), plane, gain);
 }
 
-void logDrawing(const Frame& frame, const ImageShape& input, double stops)
-{
-    frame.node.logDebug("GainGpuNode processing %dx%d, gain %f", input.rows, input.cols, stops);
-}
+constexpr const char* drawingFormat = "GainGpuNode processing %dx%d, gain %f";
 
 }
 
@@ -56,7 +53,7 @@ void Gain::compute(const Image& input, Image& output, Frame& frame) const
 
 GpuPasses Gain::gpuPasses(Frame& frame, const ImageShape& input) const
 {
-    logDrawing(frame, input, m_stops);
+    logDrawing(frame, drawingFormat, input, m_stops);
     return ColorBalance::gpuPasses(frame, input);
 }
 
@@ -86,7 +83,7 @@ void GainRgb::compute(const Image& input, Image& output, Frame& frame) const
 
 GpuPasses GainRgb::gpuPasses(Frame& frame, const ImageShape& input) const
 {
-    logDrawing(frame, input, m_stops[0]);
+    logDrawing(frame, drawingFormat, input, m_stops[0]);
     return ColorBalance::gpuPasses(frame, input);
 }
 

@@ -22,4 +22,15 @@ void ColorMatrix::compute(const Image& input, Image& output, Frame& frame) const
     ImageOperation::compute(input, output, frame);
 }
 
+GpuPasses ColorMatrix::gpuPasses(Frame& frame, const ImageShape& input) const
+{
+    logDrawing(frame, "ColorMatrixGpuNode processing %dx%d", input);
+    return {productPass()};
+}
+
+GpuPass ColorMatrix::productPass() const
+{
+    return matrixPass("void main() { gl_FragColor = opaque(product(pixel().rgb - black) + black); }");
+}
+
 }

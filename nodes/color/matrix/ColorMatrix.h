@@ -13,6 +13,10 @@ public:
 
     bool isIdentity() const override { return m_matrix == identityMatrix; }
     void compute(const Image& input, Image& output, Frame& frame) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
+
+protected:
+    GpuPass productPass() const;
 };
 
 }

@@ -73,4 +73,19 @@ void ColorMatrixAdaptive::row(ConstRows in, Rows out, int width, int /*y*/) cons
     multiplyRow(in, out, width, m_matrix, m_blackLevel, {m_lowThreshold, m_highThreshold, m_negativeValueGain});
 }
 
+GpuPasses ColorMatrixAdaptive::gpuPasses(Frame& frame, const ImageShape& input) const
+{
+    logDrawing(frame, "ColorMatrixGpuNode processing %dx%d", input);
+    constexpr const char* text = R"(
+void main()
+{
+    vec3 own = pixel().rgb - black;
+    vec3 differences = own - own.gbr;
+    float saturation = 0.5 * dot(differences, differences);
+    float share = saturation <= low ? 0.0 : saturation < high ? (saturation - low) / (high - low) : 1.0;
+    gl_FragColor = opaque(mix(product(own), own, share) + black);
+})";
+    return {matrixPass(text).uniform("low", m_lowThreshold).uniform("high", m_highThreshold)};
+}
+
 }

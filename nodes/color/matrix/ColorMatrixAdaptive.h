@@ -13,11 +13,12 @@ public:
 
     void compute(const Image& input, Image& output, Frame& frame) const override;
     void row(ConstRows in, Rows out, int width, int y) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 protected:
-    double m_lowThreshold = 0.5;   ///< up to this saturation the matrix acts fully
-    double m_highThreshold = 0.75; ///< from this saturation on not at all
-    double m_negativeValueGain = 1.0;
+    double m_lowThreshold = 0.5;      ///< up to this saturation the matrix acts fully
+    double m_highThreshold = 0.75;    ///< from this saturation on not at all
+    double m_negativeValueGain = 1.0; ///< only on the CPU
 };
 
 }

@@ -20,9 +20,9 @@ private:
     static constexpr int fixedPoint = 0;
     static constexpr int floatingPoint = 1;
 
-    double m_gain = 2.0;   ///< slope of the share that a pixel keeps of its own colour
-    double m_offs = 512.0; ///< taken off that share, in 4096ths
-    int m_algorithm = fixedPoint;
+    double m_gain = 2.0;          ///< slope of the share that a pixel keeps of its own colour
+    double m_offs = 512.0;        ///< taken off that share, in 4096ths
+    int m_algorithm = fixedPoint; ///< the GPU always draws in floating point
 };
 
 }

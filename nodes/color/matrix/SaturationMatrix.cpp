@@ -38,4 +38,10 @@ void SaturationMatrix::compute(const Image& input, Image& output, Frame& frame) 
     ImageOperation::compute(input, output, frame);
 }
 
+GpuPasses SaturationMatrix::gpuPasses(Frame& frame, const ImageShape& input) const
+{
+    logDrawing(frame, "SaturationColorMatrixGpuNode processing %dx%d", input);
+    return {productPass()};
+}
+
 }

@@ -13,6 +13,7 @@ public:
 
     void prepare(Frame& frame, const ImageShape& input) override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
     ColorMatrix3 m_base = identityMatrix;

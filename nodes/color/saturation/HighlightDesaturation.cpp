@@ -57,4 +57,31 @@ void HighlightDesaturation::row(ConstRows in, Rows out, int width, int /*y*/) co
     });
 }
 
+GpuPasses HighlightDesaturation::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    constexpr const char* text = R"(
+float greyShare(float luma)
+{
+    if (luma <= dark)
+        return 1.0;
+    if (luma < low)
+        return (low - luma) / (low - dark);
+    if (luma <= mid)
+        return 0.0;
+    return luma < high ? (luma - mid) / (high - mid) : 1.0;
+}
+void main()
+{
+    vec3 color = pixel().rgb;
+    float luma = dot(color, weights);
+    gl_FragColor = opaque(mix(color, vec3(luma), greyShare(luma)));
+})";
+    return {GpuPass(text)
+                .uniform("weights", {lumaWeights.red, lumaWeights.green, lumaWeights.blue})
+                .uniform("dark", m_dark)
+                .uniform("low", m_low)
+                .uniform("mid", m_mid)
+                .uniform("high", m_high)};
+}
+
 }

@@ -51,4 +51,13 @@ void Monochrome::row(ConstRows in, Rows out, int width, int /*y*/) const
     weighRow(in, out, width, effectiveWeights());
 }
 
+GpuPasses Monochrome::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    if (m_inputIsGrey)
+        return {};
+    const Rgb weights = effectiveWeights();
+    return {GpuPass("void main() { gl_FragColor = opaque(vec3(dot(pixel().rgb, weights))); }")
+                .uniform("weights", {weights.red, weights.green, weights.blue})};
+}
+
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
 #include "nodes/shared/PixelBlocks.h"
@@ -16,6 +17,7 @@ public:
     void prepare(Frame& frame, const ImageShape& input) override;
     bool isIdentity() const override { return m_inputIsGrey; }
     void row(ConstRows in, Rows out, int width, int y) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
     double weightSum() const { return (m_greenWeight + m_redWeight) + m_blueWeight; }

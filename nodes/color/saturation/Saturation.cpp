@@ -100,4 +100,25 @@ void Saturation::row(ConstRows in, Rows out, int width, int /*y*/) const
     });
 }
 
+GpuPasses Saturation::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    // With hue and lightness kept, every sample's distance from the lightness grows with the saturation: no angle is
+    // needed, whose rounding in single precision would cost codes.
+    constexpr const char* text = R"(
+void main()
+{
+    vec3 color = pixel().rgb;
+    float greatest = max(max(color.r, color.g), color.b);
+    float least = min(min(color.r, color.g), color.b);
+    float span = greatest - least;
+    if (span > 0.0) {
+        float lightness = (greatest + least) * 0.5;
+        float fullSpan = 2.0 * min(lightness, 1.0 - lightness);
+        color = lightness + (color - lightness) / span * fullSpan * clamp(span / fullSpan * factor, 0.0, 1.0);
+    }
+    gl_FragColor = vec4(color, 1.0);
+})";
+    return {GpuPass(text).uniform("factor", m_factor)};
+}
+
 }

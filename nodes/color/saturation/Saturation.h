@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
 
@@ -16,6 +17,7 @@ public:
     void compute(const Image& input, Image& output, Frame& frame) const override;
     void row(ConstRows in, Rows out, int width, int y) const override;
     int computedPlanes() const override { return keepsColors() ? 0 : 3; }
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
     /// The way there and back would lose a code here and there.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
 
@@ -17,11 +18,20 @@ public:
     void compute(const Image& input, Image& output, Frame& frame) const override;
     void row(ConstRows in, Rows out, int width, int y) const override;
 
-private:
+protected:
     double m_gamma = 1.0;
 
+private:
     bool m_tableIsStale = true;
     std::vector<std::uint16_t> m_table;
+};
+
+/// Needs no table, and raises alpha too.
+class GammaOnGpu : public Gamma
+{
+public:
+    void prepare(Frame& /*frame*/, const ImageShape& /*input*/) override {}
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 };
 
 }

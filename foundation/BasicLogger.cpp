@@ -1,10 +1,12 @@
 #include "foundation/BasicLogger.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
 #include <iostream>
+#include <new>
 
 namespace Kova
 {
@@ -44,15 +46,20 @@ BasicLoggerOutput::BasicLoggerOutput(std::string name) : m_name(std::move(name))
 
 BasicLogger::BasicLogger() : m_lineLength(lineLengthFromEnvironment())
 {
+    try {
+        m_outputs.push_back(std::make_shared<BasicLoggerConsole>());
+    } catch (const std::bad_alloc&) {
+        std::cerr << "ERROR: Could not initialise error logging system.\n";
+    }
     for (auto& enabled : m_enabled)
-        enabled = true;
-    m_outputs.push_back(std::make_shared<BasicLoggerConsole>());
+        enabled = !m_outputs.empty();
 }
 
 BasicLogger& BasicLogger::instance()
 {
     // Never destroyed: a host's static objects may still log at exit.
-    static BasicLogger* const logger = new BasicLogger;
+    alignas(BasicLogger) static std::byte storage[sizeof(BasicLogger)];
+    static BasicLogger* const logger = new (storage) BasicLogger;
     return *logger;
 }
 

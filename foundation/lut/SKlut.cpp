@@ -145,27 +145,52 @@ std::string_view takeDataLine(std::string_view& text)
     return {};
 }
 
-/// The shape that the file states or its lines have.
+/// The shape that the lines of an indexed text have.
+LutShape analyzeText(std::string_view text)
+{
+    LutShape shape{0, 0};
+    std::string_view line = takeDataLine(text);
+    for (std::string_view fields = line; takeDouble(fields);)
+        ++shape.channels;
+    shape.channels -= shape.channels > 0;
+    for (; !line.empty(); line = takeDataLine(text))
+        ++shape.depth;
+    return shape;
+}
+
 LutShape shapeOf(const LutData& data)
 {
     if (data.format == LutFormat::Binary)
         throw ErrorValue("auto-adjusting not supported for binary luts");
-    LutShape shape{0, 0};
-    if (data.shape) {
-        shape = *data.shape;
-    } else {
-        std::string_view text = data.text;
-        std::string_view line = takeDataLine(text);
-        for (std::string_view fields = line; takeDouble(fields);)
-            ++shape.channels;
-        shape.channels -= shape.channels > 0;
-        for (; !line.empty(); line = takeDataLine(text))
-            ++shape.depth;
-    }
+    const LutShape shape =
+        data.shape ? *data.shape : withContext([&] { return analyzeText(data.text); }, "failed to analyze lut data");
     const std::uint64_t entries = std::uint64_t{shape.channels} * shape.depth;
     if (entries == 0 || entries > data.text.size())
         throw ErrorValue("invalid lut file (depth=%d numChan=%d)", shape.depth, shape.channels);
     return shape;
+}
+
+/// Runs the reading of entries; a failure of the standard library becomes an error of the reader.
+template <class Work>
+ErrorValue readData(const Work& work)
+{
+    try {
+        work();
+        return {};
+    } catch (const ErrorValue& error) {
+        return error;
+    } catch (const std::exception& exception) {
+        return ErrorValue("failed to read from file : %s", exception.what());
+    }
+}
+
+template <class T>
+void writeBinary(std::ostream& stream, const std::vector<T>& entries)
+{
+    stream.write(reinterpret_cast<const char*>(entries.data()),
+                 static_cast<std::streamsize>(entries.size() * sizeof(T)));
+    if (!stream.flush())
+        throw ErrorValue("Serious I/O error while writing.");
 }
 
 template <class T>
@@ -278,7 +303,7 @@ ErrorValue SKlut<T>::readFileFromDisk(const std::string& path, LutFormat format,
             const LutShape shape = shapeOf(data);
             resize(shape.channels, shape.depth).throwIfError();
         }
-        ErrorValue result = asResult([&] {
+        ErrorValue result = readData([&] {
             if (data.format == LutFormat::Binary)
                 readBinary(data.text);
             else if (data.format == LutFormat::LookXml)
@@ -368,7 +393,7 @@ void SKlut<T>::shorten(std::uint32_t depth)
 template <class T>
 ErrorValue SKlut<T>::parseText(std::string_view text)
 {
-    return asResult([&] { readValues(text); });
+    return readData([&] { readValues(text); });
 }
 
 template <class T>
@@ -378,8 +403,7 @@ ErrorValue SKlut<T>::writeFile(const std::string& path, LutWriteMode mode) const
     ErrorValue result = asResult([&] {
         replaceFile(path, [&](std::ostream& stream) {
             if (binary)
-                stream.write(reinterpret_cast<const char*>(m_entries.data()),
-                             static_cast<std::streamsize>(m_entries.size() * sizeof(T)));
+                writeBinary(stream, m_entries);
             else
                 writeText(stream, *this);
         });

@@ -73,7 +73,7 @@ TEST_F(SKlutFile, TellsWhatIsWrongWithIt)
         {"0 1 2\n", "Internal error: no default format for this datatype."},
         {"0 65536\n", "Invalid value '65536'."},
         {"0 -1\n", "Invalid value '-1'."},
-        {"0 1\n1 1" + std::string(2047, '0'), "A line is longer than 2047 characters."},
+        {"0 1\n1 1" + std::string(2047, '0'), "failed to analyze lut data\n  - A line is longer than 2047 characters."},
         {"", "invalid lut file (depth=0 numChan=0)"},
         {"# 1 2\n", "invalid lut file (depth=0 numChan=0)"},
         {"<a><b/></a>", "Could not find lut in file"},

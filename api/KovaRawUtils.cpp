@@ -1,26 +1,17 @@
 #include "KovaRaw/KovaRawUtils.h"
 
 #include "api/settings/DownscaleModes.h"
-
-#include <cstddef>
+#include "api/settings/NameOf.h"
 
 namespace KovaRaw::KovaRawUtils
 {
-namespace
-{
 
-template <std::size_t count>
-const char* textOf(const char* const (&texts)[count], int value)
-{
-    return static_cast<unsigned>(value) < count ? texts[value] : nullptr;
-}
-
-}
+using KovaRawPrivate::nameOf;
 
 const char* getCameraTypeAsText(CameraType type)
 {
     static constexpr const char* texts[] = {"Zarn1", "Zarn2", "ORVEL"};
-    return textOf(texts, type);
+    return nameOf(texts, type);
 }
 
 const char* getColorSpaceAsText(ColorSpace space)
@@ -29,32 +20,32 @@ const char* getColorSpaceAsText(ColorSpace space)
                                             "SceneLin. - ACES",     "Nolic - Film",          "Nolic - Wide Gamut",
                                             "Nolic - Monochrome",   "Video - Monochrome",    "SceneLin. - Wide Gamut",
                                             "SceneLin. - Cam. Nat."};
-    return textOf(texts, space);
+    return nameOf(texts, space);
 }
 
 const char* getColorEncodingAsText(ColorEncoding encoding)
 {
     static constexpr const char* texts[] = {"Nolic", "Video", "SceneLinear"};
-    return textOf(texts, encoding);
+    return nameOf(texts, encoding);
 }
 
 const char* getColorEncodingRangeAsText(ColorEncodingRange range)
 {
     // Hosts compare with the third text as it is.
     static constexpr const char* texts[] = {"fullRange", "extendedRange", "legelRange"};
-    return textOf(texts, range);
+    return nameOf(texts, range);
 }
 
 const char* getIlluminationAsText(Illumination illumination)
 {
     static constexpr const char* texts[] = {"planck"};
-    return textOf(texts, illumination);
+    return nameOf(texts, illumination);
 }
 
 const char* getDeBayeringModeAsText(DeBayeringMode mode)
 {
     static constexpr const char* texts[] = {"QEN-1 HW", "QEN-2 SW", "QEN-3 HW", "QEN-3 SW"};
-    return textOf(texts, mode);
+    return nameOf(texts, mode);
 }
 
 const char* getDownscaleModeAsText(DownscaleMode mode)

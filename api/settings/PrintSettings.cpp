@@ -1,5 +1,6 @@
 #include "KovaRaw/KovaRawUtils.h"
 #include "api/settings/DownscaleModes.h"
+#include "api/settings/NameOf.h"
 #include "api/settings/SettingsFields.h"
 #include "foundation/Text.h"
 
@@ -7,6 +8,7 @@ namespace KovaRaw
 {
 
 using Kova::formatString;
+using KovaRawPrivate::nameOf;
 
 namespace
 {
@@ -32,12 +34,6 @@ public:
 
     std::string text;
 };
-
-template <std::size_t count>
-const char* nameOf(const char* const (&names)[count], int value, const char* otherwise = nullptr)
-{
-    return static_cast<unsigned>(value) < count ? names[value] : otherwise;
-}
 
 }
 

@@ -43,7 +43,8 @@ public:
     ErrorValue allocInterleavedImage(int height, int width, const char* colorOrder, int rowPadding);
     ErrorValue allocMonochromeImage(int height, int width);
 
-    /// The size is not checked: a buffer that is too small for the picture is overrun.
+    // None of these checks the size: a buffer that is too small for the picture is overrun.
+
     /// Monochrome.
     ErrorValue map(T* data, std::uint64_t size, int height, int width, int rowPadding);
     /// Interleaved, in the colour order "RGB" or "BGR".

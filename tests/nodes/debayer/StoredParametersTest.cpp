@@ -1,6 +1,7 @@
 #include "nodes/debayer/stored/BayerMatrix.h"
 #include "nodes/debayer/stored/DeBayerLUT.h"
 
+#include "support/EnvironmentVariable.h"
 #include "support/TemporaryDirectory.h"
 
 #include <gtest/gtest.h>
@@ -20,12 +21,6 @@ Entry entryOf(const DeBayerLUT& lut, std::size_t index)
     const std::vector<std::uint16_t>& tables = lut.tables();
     return {tables.at(index), tables.at(65536 + index), tables.at(2 * 65536 + index)};
 }
-
-struct LutPath
-{
-    explicit LutPath(const std::string& value) { setenv("FW_LUT_PATH", value.c_str(), 1); }
-    ~LutPath() { unsetenv("FW_LUT_PATH"); }
-};
 
 }
 
@@ -63,7 +58,7 @@ TEST(DeBayerLUT, SearchesTheLutDirectory)
     std::filesystem::create_directory(directory.file("below"));
     directory.write("a.lut", "1 1 1");
     directory.write("below/a.lut", "2 2 2");
-    const LutPath path(directory.path());
+    const test::EnvironmentVariable path("FW_LUT_PATH", directory.path());
     DeBayerLUT lut;
     for (const auto& [name, value] : {std::pair("a.lut", 1), std::pair("below/a.lut", 2),
                                       std::pair("/nowhere/below/a.lut", 1), std::pair("c:\\luts\\a.lut", 1)})
@@ -84,7 +79,7 @@ TEST(DeBayerLUT, EndsItsDirectoryWithASeparatorOfTheSameKind)
     for (const auto& [value, expected] :
          {Case("a/b", "a/b/"), Case("a\\b/c", "a\\b/c\\"), Case("a\\b/", "a\\b/"), Case(std::string(260, 'a'), "")})
     {
-        const LutPath path(value);
+        const test::EnvironmentVariable path("FW_LUT_PATH", value);
         EXPECT_EQ(DeBayerLUT::GetLUTPath(), expected);
     }
 }

@@ -79,7 +79,8 @@ int sharpnessLimit(const ProcessingGraphSettings& settings, bool isSharpDebayeri
     const std::optional<int> wanted = environmentNumber("KOVARAW_DOWNSCALE_SHARPNESS_LIMIT");
     if (wanted && *wanted >= 0)
         return *wanted;
-    if (settings.settings().getDownscaleMode() >= FOUR_K_DCI_1_78_FROM_3414PX)
+    const DownscaleMode mode = settings.settings().getDownscaleMode();
+    if (mode >= FOUR_K_DCI_1_78_FROM_3414PX && mode <= QUAD_HD_FROM_2880PX)
         return never;
     return isSharpDebayering ? 0 : 200;
 }
@@ -157,10 +158,14 @@ NodeParameters proxyParameters(const ProcessingGraphSettings& settings)
         parameters.push_back({"height", scaling.proxySize.height});
         return parameters;
     }
-    const DownscaleModeRules& rules = rulesFor(settings);
-    const bool isScaled = rules.denominator != 0 && s.getDownscaleFactor() != 0.0;
-    parameters.push_back({"scaleFractionNumerator", isScaled ? rules.numerator : 1});
-    parameters.push_back({"scaleFractionDenominator", isScaled ? rules.denominator : 1});
+    // These stay where a factor or a mode has no fraction.
+    int numerator = 1, denominator = 1;
+    if (settings.getProcessingVersion() < 4.0 || s.getDownscaleFactor() == 0.0)
+        downscaleFactorRatio(s.getDownscaleFactor(), numerator, denominator);
+    else
+        downscaleModeRatio(s.getDownscaleMode(), numerator, denominator);
+    parameters.push_back({"scaleFractionNumerator", numerator});
+    parameters.push_back({"scaleFractionDenominator", denominator});
     parameters.push_back({"scaleAnamorph", isDesqueezed(settings)});
     parameters.push_back({"anamorphFactor", s.getAnamorphFactor()});
     return parameters;

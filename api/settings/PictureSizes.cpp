@@ -81,7 +81,9 @@ PictureSize finalDimensions(const KovaRawDecoderSettings& settings, PictureSize 
     require(rules, ErrorCodes::IllegalSetting, "Unknown downscale mode %d", mode);
 
     const int reduction = settings.getProxyMode() ? settings.getProxyFactor() : 1;
-    const bool hasKnownWidth = recorded.width == 2880;
+    // No frame decodes with a proxy factor of 3, so the answer is a third of the full picture.
+    const bool isThird = reduction == 3;
+    const bool hasKnownWidth = recorded.width == 2880 && !isThird;
     const bool hasKnownHeight = recorded.height == 1620 || recorded.height == 2160;
     constexpr auto unsupported = ErrorCodes::UnsupportedCombination;
     if (mode == NATIVE_2868PX) {
@@ -97,9 +99,12 @@ PictureSize finalDimensions(const KovaRawDecoderSettings& settings, PictureSize 
                 recorded.height / reduction);
     }
 
-    // Frames of another width don't decode in an open gate mode: the answer is for those that do.
+    // Frames of another width don't decode. A mode that stands for a format answers for those that do; one that stands
+    // for a factor scales whatever it is given.
     if (rules->openGate && recorded.width != 3424)
         recorded = {3424, 2202};
+    else if (!rules->openGate && recorded.width != 2880 && rules->factor == 0)
+        recorded = {2880, hasKnownHeight ? recorded.height : settings.isFourByThree() ? 2160 : 1620};
 
     // Damaged headers hold any number, and the answer takes time and memory for each row.
     constexpr int longest = 65536;
@@ -107,10 +112,12 @@ PictureSize finalDimensions(const KovaRawDecoderSettings& settings, PictureSize 
             unsupported, "image size %d x %d not supported", recorded.width, recorded.height);
 
     KovaRawDecoderSettings possible = settings;
-    possible.setProxyMode(settings.getProxyMode() && rules->halfSizeProxy);
-    // All debayering modes make the same size.
+    possible.setProxyMode(reduction == 2 && rules->halfSizeProxy);
+    // Neither changes the size, and either may be what makes the settings invalid.
     possible.setDeBayeringMode(KOVARAW_DEBAYER_QEN_1_HW);
-    return decodedSize(ProcessingGraphSettings(possible), recorded);
+    possible.applyLook(false);
+    const PictureSize size = decodedSize(ProcessingGraphSettings(possible), recorded);
+    return isThird && mode < FOUR_K_DCI_1_78_FROM_3414PX ? PictureSize{size.width / 3, size.height / 3} : size;
 }
 
 }

@@ -1,11 +1,11 @@
 #include "api/chain/ProcessingGraphParameterizer.h"
 
 #include "api/PublicError.h"
+#include "support/EnvironmentVariable.h"
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-
+using Kova::test::EnvironmentVariable;
 using namespace KovaRaw;
 using namespace KovaRawPrivate;
 
@@ -20,16 +20,6 @@ KovaRawDecoderSettings settingsWith(const Change& change)
     change(settings);
     return settings;
 }
-
-class EnvironmentVariable
-{
-public:
-    EnvironmentVariable(const char* name, const char* value) : m_name(name) { setenv(name, value, 1); }
-    ~EnvironmentVariable() { unsetenv(m_name); }
-
-private:
-    const char* m_name;
-};
 
 /// "id" or "id:type", joined.
 std::string textOf(const IpGuiLayout& graph)
@@ -226,6 +216,13 @@ TEST(ProcessingGraph, SendsWhatTheSettingsMeanForTheNodes)
           {"debayering.ImageBitDepth", "16"},
           {"DownScaleProxy.scaleFractionNumerator", "32"},
           {"DownScaleProxy.scaleFractionDenominator", "45"}}},
+        {[](auto& s) { s.setDownscaleMode(DownscaleMode(33)); },
+         {{"DownScale.downscale", "1_40"}, {"DownScale.sharpnessLimit", "0"}}},
+        {[](auto& s) {
+             s.setDownscaleMode(DownscaleMode(33));
+             s.setProxyMode(true);
+         },
+         {{"DownScaleProxy.scaleFractionNumerator", "1"}, {"DownScaleProxy.scaleFractionDenominator", "1"}}},
         {[](auto& s) { s.setDownscaleMode(TWO_K_1_78_FROM_3414PX); },
          {{"OpenGateBorderCorrection.setCropDX", "3420"},
           {"BayerColorBalance.overscan", "2"},

@@ -40,6 +40,9 @@ TEST(FinalDimensions, AreThoseOfTheDecodedPicture)
         {QUAD_HD_2_39_FROM_2880PX, 1.0, 2880, 1620, true, 1440, 810},
         // The same answers for frames that the mode does not read, and where proxies are not possible.
         {TWO_K_1_78_FROM_3414PX, 1.0, 2880, 1620, true, 1024, 576},
+        {HD_1_78_FROM_2880PX, 1.0, 3424, 2202, false, 1920, 1080},
+        {FOUR_K_FROM_2880PX, 1.0, 3424, 2160, false, 4096, 3072},
+        {HD_FROM_2880PX, 1.0, 3424, 2202, false, 2282, 1468},
         {FOUR_K_1_78_FROM_3414PX, 1.0, 3424, 2202, true, 4096, 2304},
     };
     for (const auto& test : cases) {
@@ -55,7 +58,14 @@ TEST(FinalDimensions, AreThoseOfTheDecodedPicture)
     // The answer doesn't depend on settings that are out of range.
     KovaRawDecoderSettings settings;
     settings.setSharpness(2147483647);
+    settings.applyLook(true);
+    settings.applyLookLUT(true);
     EXPECT_EQ(finalDimensions(settings, {2880, 1620}).height, 1152);
+    settings.setProxyMode(true);
+    settings.setProxyFactor(3);
+    EXPECT_EQ(finalDimensions(settings, {2880, 1620}).width, 682);
+    settings.setDownscaleMode(TWO_K_1_78_FROM_3414PX);
+    EXPECT_EQ(finalDimensions(settings, {3424, 2202}).height, 384);
 }
 
 TEST(FinalDimensions, ExistOnlyForFramesThatTheModeKnows)

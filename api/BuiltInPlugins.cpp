@@ -27,8 +27,8 @@ ErrorValue registerBuiltInPlugins(PluginManager& manager)
         add(makeResizePlugin(), "Error initialising resizing");
         add(makeColorNodesPlugin(), "Error initialising white balance");
         add(makeCameraLutsPlugin(), "Error initialising camera luts");
-        add(makeAcesPlugin(), "Error initialising ACES node");
         add(makeLookPlugin(), "Error initialising look node");
+        add(makeAcesPlugin(), "Error initialising ACES node");
         add(makeCropPlugin(), "Error initialising crop node");
     });
 }

@@ -7,11 +7,12 @@
 #include "api/frame/UnpackRawImage.h"
 #include "foundation/BasicLogger.h"
 #include "foundation/memory/MemoryManager.h"
+#include "graph/gpu/GpuPorts.h"
+#include "ostra/ImageCopies.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <optional>
 
 namespace KovaRawPrivate
 {
@@ -29,6 +30,22 @@ void require(const Kova::ErrorValue& result, int defaultCode, const char* format
 {
     if (result.isError())
         throw publicError(result.code() ? result.code() : defaultCode, format, result.message());
+}
+
+/// A view of the port's image, or a copy of its texture.
+template <class T>
+Tobrik::img<T> pictureOf(Kova::NodePortOut& port)
+{
+    if (const auto* image = dynamic_cast<Kova::NodePortOutImage<T>*>(&port))
+        return image->image;
+    auto* drawn = dynamic_cast<Kova::NodePortOutTexture*>(&port);
+    if (!drawn)
+        throw Kova::ErrorValue(ErrorCodes::RenderTarget, "The out port is invalid.");
+    const ostra::Texture& texture = drawn->getTexture();
+    Tobrik::img<T> picture(3, texture.height(), texture.width(), {}, Kova::Memory::ManagedMemAllocator());
+    if (const Kova::ErrorValue result = ostra::textureToImage(texture, picture); result.isError())
+        throw Kova::ErrorValue(result.code() ? result.code() : ErrorCodes::GpuReadBack, engineError, result.message());
+    return picture;
 }
 
 std::optional<int> threadingModelFromEnvironment()
@@ -157,13 +174,19 @@ ErrorValue KovaInternalImageHandler::parameterize(const KovaRawDecoderSettings& 
     return result;
 }
 
-ElementIdHashedString KovaInternalImageHandler::renderTarget() const
+std::optional<ElementIdHashedString> KovaInternalImageHandler::specialRenderTarget() const
 {
     const char* type = std::getenv("KOVARAW_SPECIAL_RENDERTARGET_TYPE");
     const char* name = std::getenv("KOVARAW_SPECIAL_RENDERTARGET_NAME");
     if (type && name && *type && m_graph.typeOf(name) == type)
-        return {type, name};
-    return {m_graph.typeOf(m_graph.renderTargetNode), m_graph.renderTargetNode};
+        return ElementIdHashedString(type, name);
+    return std::nullopt;
+}
+
+ElementIdHashedString KovaInternalImageHandler::renderTarget() const
+{
+    const std::string& last = m_graph.renderTargetNode;
+    return specialRenderTarget().value_or(ElementIdHashedString(m_graph.typeOf(last), last));
 }
 
 template <class T>
@@ -216,15 +239,14 @@ Tobrik::img<T> KovaInternalImageHandler::run()
     const Kova::ErrorValue result = m_renderManager.singleRun("");
     if (result.isError())
         throw Kova::ErrorValue(result.code(), engineError, result.message());
-    Kova::Node* node = m_renderManager.findNode(renderTarget());
+    constexpr bool isSceneLinear = std::is_same_v<T, half>;
+    Kova::Node* node = m_renderManager.findNode(
+        isSceneLinear ? specialRenderTarget().value_or(ElementIdHashedString("ACES", "ACES")) : renderTarget());
     if (!node)
-        throw Kova::ErrorValue(ErrorCodes::RenderTarget, "Cannot find render target Node");
-    const auto* port = dynamic_cast<Kova::NodePortOutImage<T>*>(&node->getOutPort("out"));
-    if (!port)
-        throw Kova::ErrorValue(ErrorCodes::RenderTarget, std::is_same_v<T, half>
+        throw Kova::ErrorValue(ErrorCodes::RenderTarget, isSceneLinear
                                                              ? "Cannot find render target Node for scene linear output"
-                                                             : "The out port is invalid.");
-    return port->image;
+                                                             : "Cannot find render target Node");
+    return pictureOf<T>(node->getOutPort("out"));
 }
 
 template ErrorValue KovaInternalImageHandler::decode(const RawFrame&, RgbImageDataTpl<unsigned short>&);

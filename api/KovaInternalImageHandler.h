@@ -8,6 +8,7 @@
 #include "api/frame/RawFrame.h"
 #include "graph/RenderManager.h"
 
+#include <optional>
 #include <vector>
 
 namespace KovaRawPrivate
@@ -41,7 +42,8 @@ public:
     void discardGraph() { m_graph.document.clear(); }
     /// What the graph runs with.
     const ProcessingGraphSettings& graphSettings() const { return m_graphSettings; }
-    int currentRenderMode() const { return m_renderMode; }
+    /// Nothing until the engine has started.
+    std::optional<int> currentRenderMode() const { return m_renderMode; }
     Kova::RenderManager& renderManager() { return m_renderManager; }
 
     /// T is unsigned short or half.
@@ -49,9 +51,9 @@ public:
     KovaRaw::ErrorValue decode(const RawFrame& frame, KovaRaw::RgbImageDataTpl<T>& image);
 
 private:
-    static constexpr int noRenderMode = -1;
-
     ProcessingGraphParameterizer parameterizer(const ProcessingGraphSettings& settings);
+    /// The node of the graph whose picture the environment asks for in the place of the last one's.
+    std::optional<Kova::ElementIdHashedString> specialRenderTarget() const;
     Kova::ElementIdHashedString renderTarget() const;
     void loadSamples(const RawFrame& frame);
     void setImageData(int width, int height);
@@ -63,7 +65,7 @@ private:
     KovaRawExternalMemAllocator m_allocator;
     EngineSettings m_engine;
     bool m_useCombinedNodes = false;
-    int m_renderMode = noRenderMode;
+    std::optional<int> m_renderMode;
     ProcessingGraphDescription m_graph;
     ProcessingGraphSettings m_graphSettings{KovaRaw::KovaRawDecoderSettings()};
     /// Kept from frame to frame. The graph reads and overwrites it while it runs.

@@ -113,7 +113,8 @@ std::vector<KovaRawDecoderSettings> settingsOf(double version)
 class DecodedPictures : public testing::TestWithParam<double>
 {};
 
-INSTANTIATE_TEST_SUITE_P(ProcessingVersion, DecodedPictures, testing::Values(1.0, 3.0, 4.0));
+INSTANTIATE_TEST_SUITE_P(ImageDecoder, DecodedPictures, testing::Values(1.0, 3.0, 4.0),
+                         [](const auto& test) { return Kova::formatString("ProcessingVersion%.0f", test.param); });
 
 TEST_P(DecodedPictures, KeepGreyAndFollowNothingButTheSettings)
 {

@@ -1,6 +1,7 @@
 #include "KovaRaw/KovaRaw.h"
 #include "api/settings/DownscaleModes.h"
 #include "foundation/memory/MemoryManager.h"
+#include "support/EnvironmentVariable.h"
 #include "support/RawFrames.h"
 #include "support/TemporaryDirectory.h"
 
@@ -98,9 +99,20 @@ std::array<unsigned long, 3> sumsOf(RgbImageDataTpl<T>& image)
     return sums;
 }
 
+struct Shape
+{
+    bool isProxy;
+    KovaRawPrivate::PictureSize recorded;
+};
+
+void PrintTo(const Shape& shape, std::ostream* stream)
+{
+    *stream << (shape.isProxy ? "Proxy" : "FullSize") << "From" << shape.recorded.width << "x" << shape.recorded.height;
 }
 
-class RecordedShape : public testing::TestWithParam<std::tuple<bool, KovaRawPrivate::PictureSize>>
+}
+
+class RecordedShape : public testing::TestWithParam<Shape>
 {
 protected:
     /// Each setup here gives its memory back. Without new pages for the next one the tests run five times as fast.
@@ -112,9 +124,10 @@ protected:
 };
 
 INSTANTIATE_TEST_SUITE_P(ImageDecoder, RecordedShape,
-                         testing::Combine(testing::Bool(), testing::Values(KovaRawPrivate::PictureSize{2880, 1620},
-                                                                           KovaRawPrivate::PictureSize{2880, 2160},
-                                                                           KovaRawPrivate::PictureSize{3424, 2202})));
+                         testing::Values(Shape{false, {2880, 1620}}, Shape{false, {2880, 2160}},
+                                         Shape{false, {3424, 2202}}, Shape{true, {2880, 1620}},
+                                         Shape{true, {2880, 2160}}, Shape{true, {3424, 2202}}),
+                         testing::PrintToStringParamName());
 
 TEST_P(RecordedShape, StaysRightInEveryMode)
 {
@@ -402,6 +415,40 @@ TEST(ImageDecoder, FillsContainersOfEveryLayout)
     RgbImageDataTpl<half> linear;
     EXPECT_STREQ(linearDecoder.read(linear, frame.data(), frame.size()).getMsg(), "");
     EXPECT_EQ(std::pair(linear.width(), linear.height()), std::pair(768, 432));
+}
+
+TEST(ImageDecoder, RendersOnTheCpuInEveryUnknownRenderMode)
+{
+    for (const int mode : {-1, 2}) {
+        KovaRawImageDecoder decoder;
+        decoder.setRenderMode(KovaRawDecoder::RenderMode(mode));
+        EXPECT_STREQ(decoder.setup({}).getMsg(), "") << mode;
+    }
+}
+
+TEST(ImageDecoder, GivesThePictureOfTheNodeThatTheEnvironmentNames)
+{
+    const RecordedFrame frame(2880, 16);
+    const auto outcome = [&](auto image, const Change& change) {
+        const ErrorValue error = KovaRawImageDecoder(quickSettings(change)).read(image, frame.data(), frame.size());
+        return error.isError() ? Kova::formatString("%d %s", error.getErrorCode(), error.getMsg())
+                               : Kova::formatString("%d wide", image.width());
+    };
+    const std::string noTarget = "1100 KovaInternalImageHandler::process Error processing image: ";
+    const Kova::test::EnvironmentVariable type("KOVARAW_SPECIAL_RENDERTARGET_TYPE", "Nolicv3");
+    const Kova::test::EnvironmentVariable name("KOVARAW_SPECIAL_RENDERTARGET_NAME", "Nolicv3");
+    EXPECT_EQ(outcome(Image(), {}), "2880 wide");
+    EXPECT_EQ(outcome(RgbImageDataTpl<half>(), [](auto& s) { s.setColorSpace(KOVARAW_CS_SCENE_LINEAR_ACES); }),
+              noTarget + "The out port is invalid.");
+
+    // The first processing version has neither that node nor one for scene-linear output.
+    EXPECT_EQ(outcome(Image(), [](auto& s) { s.setProcessingSettingsVersion(1.0); }), "2048 wide");
+    EXPECT_EQ(outcome(RgbImageDataTpl<half>(),
+                      [](auto& s) {
+                          s.setProcessingSettingsVersion(1.0);
+                          s.setColorSpace(KOVARAW_CS_SCENE_LINEAR_ACES);
+                      }),
+              noTarget + "Cannot find render target Node for scene linear output");
 }
 
 TEST(ImageReader, ReadsFramesFromFiles)

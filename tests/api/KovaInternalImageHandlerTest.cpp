@@ -109,6 +109,27 @@ TEST(KovaInternalImageHandler, MakesTheReferenceImagesStepByStep)
                               });
 }
 
+TEST(KovaInternalImageHandler, MakesTheSamePictureWithCombinedNodes)
+{
+    Kova::test::RecordedFrame frame(2880, 24);
+    KovaInternalImageHandler handler;
+    handler.applyRenderMode(KovaRawDecoder::KOVARAW_RENDER_CPU);
+    handler.setNumThreads(2);
+    const auto sumsAt = [&](const Kova::ElementIdHashedString& last) {
+        RgbImageDataTpl<unsigned short> picture;
+        const RawFrame samples{reinterpret_cast<const unsigned char*>(frame.samples()), 2880, 24, false};
+        EXPECT_STREQ(handler.parameterize({}).getMsg(), "");
+        EXPECT_STREQ(handler.decode(samples, picture).getMsg(), "");
+        Kova::Node* node = handler.renderManager().findNode(last);
+        return node ? Kova::test::crcsOf(dynamic_cast<Kova::NodePortOutImg&>(node->getOutPort("out")).image) : Sums();
+    };
+    const Sums stepByStep = sumsAt({"GammaCurveV3", "GammaCurveV3"});
+    ASSERT_EQ(stepByStep.size(), 3u);
+    handler.setUseCombinedNodes(true);
+    EXPECT_EQ(sumsAt({"OrvelLuMaLu", "Nolic->Video"}), stepByStep);
+    EXPECT_NE(handler.renderManager().findNode({"PrepDebayer", "PrepDebayer"}), nullptr);
+}
+
 TEST(KovaInternalImageHandler, FollowsWhatNoExportedOperationSets)
 {
     KovaInternalImageHandler handler;

@@ -31,7 +31,7 @@ std::unique_ptr<NodePluginInterface> makeBayerSensorPlugin(NodeInterface debayer
             imageNodeType<BayerDeadPixelVusk>("BayerDeadPixelVUSK", {1, 0, 0, 0}, alwaysOn),
             twinNodeType<BayerXtc>("BayerXTC", {1, 0, 0, 5}),
             twinNodeType<BayerCrossTalkCorrection>("BayerCrossTalkCorrection", {1, 0, 0, 1}, singleThreaded),
-            imageNodeType<PrepDebayer>("PrepDebayer", {1, 0, 0, 1}),
+            twinNodeType<PrepDebayer>("PrepDebayer", {1, 0, 0, 1}),
             twinNodeType<BayerSplit>("BayerSplit", {1, 0, 0, 0}, singleThreaded),
             twinNodeType<BayerCombine>("BayerCombine", {1, 0, 0, 0}, singleThreaded),
             imageNodeType<UserDeadPixel>("UserDeadPixel", {1, 0, 0, 0}),

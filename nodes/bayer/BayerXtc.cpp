@@ -68,7 +68,9 @@ GpuPasses BayerXtc::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/)
     constexpr const char* text = R"(
         float linearAt(ivec2 at) { return fetch(at).r; }
         void main() { gl_FragColor = vec4(vec3(corrected(position())), 1.0); })";
-    return {xtcPass(text, m_luts, m_index, m_tetrahedral)};
+    GpuPass pass(xtcShaderText() + text);
+    addXtcTables(pass, m_luts, m_index, m_tetrahedral);
+    return {pass};
 }
 
 }

@@ -2,6 +2,8 @@
 
 #include "nodes/bayer/BoundedInt.h"
 #include "nodes/bayer/XtcCorrection.h"
+#include "nodes/bayer/XtcShader.h"
+#include "nodes/shared/MosaicPass.h"
 #include "nodes/shared/MosaicRows.h"
 #include "nodes/shared/QLutCurve.h"
 #include "nodes/shared/SampleTable.h"
@@ -125,6 +127,34 @@ void PrepDebayer::compute(const Image& input, Image& output, Frame& frame) const
     frame.parallel.stripes(
         input.rows(), [&](const Stripe& stripe) { processStripe(input.plane(0), output.plane(0), stripe, frame); }, 2);
     mirrorTopAndBottom(output.plane(0), m_overscan);
+}
+
+GpuPasses PrepDebayer::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/)
+{
+    // Formulas stand for the two tables: each segment adds to the slope of the one before, or takes from it.
+    constexpr const char* text = R"(
+        float linearAt(ivec2 at) {
+            float code = fetch(at).r;
+            float value = code + max(code - 1024.0 / 65536.0, 0.0);
+            for (int i = 1; i < 6; ++i)
+                value += float(1 << i) * max(code - (1023.5 + 512.0 * float(i)) / 65536.0, 0.0);
+            return min(value, 1.0);
+        }
+        float compressed(float value) {
+            float code = value;
+            for (int i = 0; i < 6; ++i)
+                code -= max(floor((value - float(1023 << i)) / float(2 << i)), 0.0);
+            return clamp(code, 0.0, 4095.0);
+        }
+        void main() {
+            gl_FragColor = opaque(vec3(compressed(65535.0 * balanced(corrected(site()), site())) / 65535.0));
+        })";
+    const std::string correction = correctsCrossTalk() ? xtcShaderText() : "#define corrected linearAt\n";
+    const CellGains gains{{{gainAt(0, 0), gainAt(1, 0)}, {gainAt(0, 1), gainAt(1, 1)}}};
+    GpuPass pass = mosaicPass(correction + text, gains, m_dataOffset, m_overscan);
+    if (correctsCrossTalk())
+        addXtcTables(pass, m_luts, m_index, m_tetrahedral);
+    return {pass};
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
 #include "nodes/bayer/BayerXtcLuts.h"
@@ -23,6 +24,7 @@ public:
         return {1, input.rows + 2 * m_overscan, input.cols + 2 * m_overscan};
     }
     void compute(const Image& input, Image& output, Frame& frame) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input);
 
 private:
     using Mosaic = Tobrik::matrix<std::uint16_t>;

@@ -4,10 +4,10 @@
 
 namespace Kova
 {
-namespace
-{
 
-constexpr const char* correctionText = R"(
+std::string xtcShaderText()
+{
+    return R"(
 float linearAt(ivec2 at);
 
 // In whole codes, halves rounded up.
@@ -24,17 +24,15 @@ float corrected(ivec2 at) {
     return clamp(at.y % 2 == 0 ? centre - firstTable(place) : centre + secondTable(place.zyx), 0.0, 1.0);
 }
 )";
-
 }
 
-GpuPass xtcPass(const std::string& text, const BayerXtcLuts& luts, XtcIndexTable& index, bool isTetrahedral)
+void addXtcTables(GpuPass& pass, const BayerXtcLuts& luts, XtcIndexTable& index, bool isTetrahedral)
 {
     const int size = luts.first.size();
     if (index.places.empty())
         for (std::size_t sample = 0; sample < index.cell.size(); ++sample)
             index.places.push_back(static_cast<float>((index.cell[sample] + index.fraction[sample]) / (size - 1)));
-    return GpuPass(correctionText + text)
-        .uniform("border", XtcCorrection::border)
+    pass.uniform("border", XtcCorrection::border)
         .halfCurve("placeOf", index.places.data())
         .cube("firstTable", luts.first.vertices(), size, isTetrahedral)
         .cube("secondTable", luts.second.vertices(), size, isTetrahedral);

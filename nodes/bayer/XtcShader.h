@@ -6,8 +6,10 @@
 namespace Kova
 {
 
-/// A pass whose text may call `float corrected(ivec2 at)` for a site of the input without its cross-talk. The text
-/// itself defines `float linearAt(ivec2 at)`, the site as it is.
-GpuPass xtcPass(const std::string& text, const BayerXtcLuts& luts, XtcIndexTable& index, bool isTetrahedral);
+/// Shader text that defines `float corrected(ivec2 at)`, a site of the input without its cross-talk. The text behind it
+/// defines `float linearAt(ivec2 at)`, the site as it is.
+std::string xtcShaderText();
+/// What a pass with that text needs.
+void addXtcTables(GpuPass& pass, const BayerXtcLuts& luts, XtcIndexTable& index, bool isTetrahedral);
 
 }

@@ -10,15 +10,6 @@ namespace
 constexpr const char* patterns[] = {"GRBG", "GBRG", "RGGB", "BGGR"};
 constexpr std::string_view colorLetters = "RGB";
 
-std::string normalised(std::string_view letters)
-{
-    std::string text(trimmed(letters));
-    for (char& letter : text)
-        if (letter >= 'a' && letter <= 'z')
-            letter = static_cast<char>(letter - 'a' + 'A');
-    return text;
-}
-
 /// What is wrong with a text that is none of the patterns.
 std::string faultOf(const std::string& text)
 {
@@ -33,7 +24,7 @@ std::string faultOf(const std::string& text)
 
 }
 
-BayerPattern::BayerPattern(std::string_view letters) : m_text(normalised(letters))
+BayerPattern::BayerPattern(std::string_view letters) : m_text(upperCase(std::string(trimmed(letters))))
 {
     const auto* const found = std::find(std::begin(patterns), std::end(patterns), m_text);
     if (found == std::end(patterns))

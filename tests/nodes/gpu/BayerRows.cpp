@@ -2,7 +2,6 @@
 #include "support/TemporaryDirectory.h"
 
 #include <cmath>
-#include <fstream>
 
 namespace Kova::test
 {
@@ -15,23 +14,28 @@ using namespace std::string_literals;
 std::string smoothXtcFile(int size)
 {
     static const TemporaryDirectory directory;
-    const std::string path = directory.path() + formatString("/smooth%d.txt", size);
     const auto grid = [=](int i) { return int((std::pow(10.0, 2.0 * i / (size - 1)) - 1) * (64511 / 99.0) + 0.001); };
-    std::ofstream file(path);
-    file << formatString("XTCLUT\nN %d\nVERTICES 0 64511\n", size);
+    std::string text = formatString("XTCLUT\nN %d\nVERTICES 0 64511\n", size);
     for (int j = 0; j < size; ++j)
         for (int k = 0; k < size; ++k)
             for (int i = 0; i < size; ++i)
-                file << formatString("%d %d %d %d %d\n", grid(i), grid(j), grid(k),
-                                     (400 * i - 300 * j + 100 * k) / size,
-                                     (150 * j - 350 * i + 250 * k + 20 * i * j / size) / size);
-    return path;
+                text +=
+                    formatString("%d %d %d %d %d\n", grid(i), grid(j), grid(k), (400 * i - 300 * j + 100 * k) / size,
+                                 (150 * j - 350 * i + 250 * k + 20 * i * j / size) / size);
+    return directory.write(std::to_string(size), text);
 }
 
-/// A row whose file is written when it runs.
-TwinRow withSmoothTables(TwinRow row, const char* presetName, const char* fileName)
+/// Names such a file when the row runs.
+auto smoothTable(const char* parameter, int size = 16)
 {
-    return row.setUp([=] { return TwinRow::Parameters{{presetName, "free"s}, {fileName, smoothXtcFile(16)}}; });
+    return [=] { return TwinRow::Parameters{{parameter, smoothXtcFile(size)}}; };
+}
+
+TwinRow prepDebayer(const char* name, TwinRow::Parameters parameters, NodeMessage change)
+{
+    parameters.insert(parameters.begin(),
+                      {{"xtcPreset", "free"s}, {"setColorBalanceRed", 1.5}, {"setColorBalanceBlue", 2.1}});
+    return TwinRow("PrepDebayer", parameters, noise(1, 12), 3, change).setUp(smoothTable("xtcLutFile")).named(name);
 }
 
 }
@@ -43,9 +47,16 @@ TwinRows bayerRows()
                 {{"Central", 0.0}, {"Horizontal", -0.02}, {"Vertical", -0.01}, {"VerticalSkew", 0.03}}, noise(1), 1,
                 {"Central", 1.2}),
         TwinRow("BayerXTC", {}, noise(1), 40, {"setImageDataOffsetValue", 4000}).named("BuiltIn"),
-        withSmoothTables({"BayerXTC", {}, noise(1), 2, {"setLutInterpolation", "tetrahedral"s}}, "setPreset",
-                         "setXTCLut")
+        TwinRow("BayerXTC", {{"setPreset", "free"s}}, noise(1), 2, {"setLutInterpolation", "tetrahedral"s})
+            .setUp(smoothTable("setXTCLut"))
             .named("Smooth"),
+        TwinRow("BayerXTC", {{"setPreset", "free"s}}, noise(1), 40, {"setPreset", "OrvelDefault"s})
+            .setUp(smoothTable("setXTCLut", 5))
+            .named("TableOfAnotherSize"),
+        prepDebayer("OddOverscan", {{"overscan", 3}, {"bayerPattern", "RGGB"s}}, {"overscan", 8}),
+        prepDebayer("NoOverscan", {{"overscan", 0}, {"xtcInterpolation", "tetrahedral"s}}, {"dataOffset", 1000}),
+        prepDebayer("CorrectionSwitchedOff", {}, {"xtcPreset", "off"s}),
+        prepDebayer("CorrectionSwitchedOn", {{"xtcPreset", "off"s}}, {"xtcPreset", "free"s}),
     };
     const std::string patterns[] = {"grbg", "gbrg", "rggb", "bggr", "GRBG"};
     for (int i = 0; i < 4; ++i) {

@@ -36,6 +36,7 @@ RenderManager::RenderManager() : ErrorObject("RenderManager")
 
 RenderManager::~RenderManager()
 {
+    m_inputManager.dismissReaders();
     m_threadPool.shutDown();
     if (SaveThread* saveThread = m_fileOutputManager.saveThread())
         saveThread->clearQueue();

@@ -38,6 +38,7 @@ public:
     MessageThreadPool& threadPool() { return m_threadPool; }
     NodeComHub& comHub() { return m_comHub; }
     DataSourcePluginManager& dataSourcePluginManager() { return m_dataSourcePluginManager; }
+    PerformanceMonitor& performanceMonitor() { return m_performanceMonitor; }
     InputManager& inputManager() { return m_inputManager; }
     FileOutputManager& fileOutputManager() { return m_fileOutputManager; }
     /// Announces the outputs of each frame. Render targets are copied only for a listener or an output handler.

@@ -11,6 +11,11 @@ NodeImgProcRoot::NodeImgProcRoot(ElementIdHashedString id, const Tobrik::Alignme
     : NodeImgProcKadic(std::move(id), alignment, allocator), outPort(addOutPort<NodePortOutImg>("out"))
 {}
 
+NodeMessageDefinition NodeImgProcRoot::sourceModeDefinition()
+{
+    return {"sourceMode", "sourceMode", ValueType::String, "Node", 1, {}, {}};
+}
+
 NodePortIn& NodeImgProcRoot::getInPort(const std::string& /*name*/)
 {
     throw ErrorValue("root nodes do not have input ports");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "graph/node/NodeImgProc.h"
+#include "graph/node/NodeMessageDefinition.h"
 #include "io/sequence/RootNode.h"
 
 namespace Kova
@@ -12,6 +13,9 @@ class NodeImgProcRoot : public NodeImgProcKadic, public RootNode
 public:
     NodeImgProcRoot(ElementIdHashedString id, const Tobrik::Alignment& alignment,
                     const Memory::MemAllocator& allocator);
+
+    /// For the types that want to list it among their parameters.
+    static NodeMessageDefinition sourceModeDefinition();
 
     NodeKind getNodeKind() const override { return NodeKind::Root; }
     NodePortIn& getInPort(const std::string& name) override;

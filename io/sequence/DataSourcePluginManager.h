@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/ErrorObject.h"
 #include "foundation/ErrorValue.h"
 
 #include <map>
@@ -30,22 +31,33 @@ public:
 };
 
 /// The data sources by the node type that they serve. The library itself registers none.
-class DataSourcePluginManager
+class DataSourcePluginManager : public ErrorObject
 {
 public:
-    void registerPlugin(const std::string& name, std::unique_ptr<DataSourcePlugin> plugin)
+    struct PluginRecord
     {
-        m_plugins[name] = std::move(plugin);
-    }
-    /// Null where there is none.
-    DataSourcePlugin* getPlugin(const std::string& name) const
-    {
-        const auto found = m_plugins.find(name);
-        return found == m_plugins.end() ? nullptr : found->second.get();
-    }
+        std::string libraryName;
+        void* module = nullptr; ///< from dlopen, where the plug-in has come from a library
+        bool isLoaded = false;
+        int referenceCount = 0;
+        std::unique_ptr<DataSourcePlugin> instance;
+        void (*destroy)(DataSourcePlugin*) = nullptr; ///< in place of delete
+    };
+
+    DataSourcePluginManager() : ErrorObject("DataSourcePluginManager") {}
+    ~DataSourcePluginManager() override;
+
+    /// Replaces any of that name. The record has one reference; whoever has loaded a library enters it there.
+    PluginRecord& registerPlugin(const std::string& name, std::unique_ptr<DataSourcePlugin> plugin);
+    /// Null where none is loaded.
+    DataSourcePlugin* getPlugin(const std::string& name) const;
+    /// Gives up one reference; with the last go the instance and its library.
+    void freePlugin(PluginRecord& record) const;
 
 private:
-    std::map<std::string, std::unique_ptr<DataSourcePlugin>> m_plugins;
+    void unload(PluginRecord& record) const;
+
+    std::map<std::string, PluginRecord> m_plugins;
 };
 
 }

@@ -18,12 +18,6 @@ class FileOutputManager : public ErrorObject
 {
 public:
     FileOutputManager() : ErrorObject("OutputManager") {}
-    /// Frames that still wait are not written.
-    ~FileOutputManager() override
-    {
-        if (m_saveThread)
-            m_saveThread->clearQueue();
-    }
 
     void setSaveThread(std::unique_ptr<SaveThread> thread) { m_saveThread = std::move(thread); }
     /// Null where there is none.

@@ -1,6 +1,9 @@
 #include "io/sequence/InputManager.h"
 
+#include "io/sequence/ReadManager.h"
+
 #include <algorithm>
+#include <utility>
 
 namespace Kova
 {
@@ -11,17 +14,38 @@ InputManager::InputManager(PerformanceMonitor& monitor)
 
 InputManager::~InputManager()
 {
+    dismissReaders();
+}
+
+void InputManager::addReader(ReadManager& reader)
+{
     const std::lock_guard<std::recursive_mutex> lock(m_lock);
-    for (const auto& [node, parameters] : m_inputs)
-        for (const auto& [name, parameter] : parameters)
-            if (parameter.reader)
-                parameter.reader->stop();
+    m_readers.push_back(&reader);
+}
+
+void InputManager::removeReader(ReadManager& reader)
+{
+    const std::lock_guard<std::recursive_mutex> lock(m_lock);
+    m_readers.erase(std::remove(m_readers.begin(), m_readers.end(), &reader), m_readers.end());
+}
+
+void InputManager::dismissReaders()
+{
+    std::unique_lock<std::recursive_mutex> lock(m_lock);
+    const std::vector<ReadManager*> readers = std::exchange(m_readers, {});
+    // A reader in the middle of a frame needs the lock to finish.
+    lock.unlock();
+    // Twice: a handler of one reader's last frame may have started another one again.
+    for (int pass = 0; pass < 2; ++pass)
+        for (ReadManager* reader : readers)
+            reader->leaveInputManager();
 }
 
 void InputManager::addInput(const ElementIdHashedString& node, const std::string& parameter, InputParameter input)
 {
     const std::lock_guard<std::recursive_mutex> lock(m_lock);
-    m_inputs[node][parameter] = std::move(input);
+    // A former source goes after the lock: it may own a reader, and wait for it.
+    std::swap(m_inputs[node][parameter], input);
 }
 
 bool InputManager::hasInput(const ElementIdHashedString& node) const

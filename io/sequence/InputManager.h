@@ -3,7 +3,6 @@
 #include "foundation/ElementIdHashedString.h"
 #include "foundation/ErrorObject.h"
 #include "io/sequence/PerformanceSensor.h"
-#include "io/sequence/ReadManager.h"
 
 #include <condition_variable>
 #include <map>
@@ -16,6 +15,8 @@
 
 namespace Kova
 {
+
+class ReadManager;
 
 /// Knows which parameters of which root nodes are fed by frame readers, and lets one frame run at a time. In a decoder
 /// nothing is registered, so only the gate works.
@@ -34,7 +35,6 @@ public:
     {
         std::string value; ///< the out port that gets the frames
         std::shared_ptr<void> source;
-        ReadManager* reader = nullptr; ///< stopped when the manager goes
         SourceState state = SourceState::Idle;
         int firstValue = 0;
         int secondValue = 0;
@@ -64,6 +64,12 @@ public:
     /// Empty where nothing is registered.
     std::string getInputParameter(const ElementIdHashedString& node, const std::string& parameter) const;
 
+    /// A reader that is given this manager enters itself, for as long as it lives.
+    void addReader(ReadManager& reader);
+    void removeReader(ReadManager& reader);
+    /// Stops all readers and waits for their threads; they announce no frame here again. Not for a signal's handler.
+    void dismissReaders();
+
     /// A reader tells that it has delivered a frame.
     void notifyFrame(const ElementIdHashedString& node, const std::string& parameter, std::uint32_t frameNumber);
     /// Makes the parameters of these root nodes active and all others inactive.
@@ -90,6 +96,7 @@ private:
 
     mutable std::recursive_mutex m_lock;
     std::map<ElementIdHashedString, std::map<std::string, InputParameter>> m_inputs;
+    std::vector<ReadManager*> m_readers;
     std::uint32_t m_sequenceCount = 0;
     std::uint32_t m_activeInputs = 0;
     PerformanceSensor m_frameRate;

@@ -1,9 +1,18 @@
 #include "io/sequence/PerformanceMonitor.h"
 
+#include "io/sequence/PerformanceSensor.h"
+
 #include <algorithm>
 
 namespace Kova
 {
+
+PerformanceMonitor::~PerformanceMonitor()
+{
+    for (PerformanceSensor* sensor : m_sensors)
+        if (sensor->m_monitor == this)
+            sensor->m_monitor = nullptr;
+}
 
 void PerformanceMonitor::addSensor(PerformanceSensor& sensor)
 {

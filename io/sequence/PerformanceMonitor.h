@@ -15,6 +15,12 @@ class PerformanceMonitor
 public:
     using ChangeSignal = boost::signals2::signal<void()>;
 
+    PerformanceMonitor() = default;
+    PerformanceMonitor(const PerformanceMonitor&) = delete;
+    PerformanceMonitor& operator=(const PerformanceMonitor&) = delete;
+    /// Sensors that live on, as those of a host's providers may, forget it.
+    ~PerformanceMonitor();
+
     void addSensor(PerformanceSensor& sensor);
     void removeSensor(PerformanceSensor& sensor);
     const std::vector<PerformanceSensor*>& sensors() const { return m_sensors; }

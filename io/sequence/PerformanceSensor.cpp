@@ -24,6 +24,12 @@ void PerformanceSensor::setEnabled(bool enabled)
     m_isEnabled = enabled;
 }
 
+void PerformanceSensor::setNotify(bool notify)
+{
+    const std::lock_guard<std::mutex> lock(m_lock);
+    m_notifies = notify;
+}
+
 void PerformanceSensor::update(double value)
 {
     {
@@ -34,6 +40,8 @@ void PerformanceSensor::update(double value)
         m_reading.value = value;
         m_reading.minimum = isFirst ? value : std::min(m_reading.minimum, value);
         m_reading.maximum = isFirst ? value : std::max(m_reading.maximum, value);
+        if (!m_notifies)
+            return;
     }
     m_changed();
 }

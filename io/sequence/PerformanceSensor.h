@@ -26,15 +26,20 @@ public:
 
     const std::string& name() const { return m_name; }
     void setEnabled(bool enabled);
+    /// Whether each value that is taken is announced.
+    void setNotify(bool notify);
     void update(double value);
     Reading reading() const;
     PerformanceMonitor::ChangeSignal& changed() { return m_changed; }
 
 private:
+    friend class PerformanceMonitor;
+
     const std::string m_name;
-    PerformanceMonitor* const m_monitor;
+    PerformanceMonitor* m_monitor;
     mutable std::mutex m_lock;
     bool m_isEnabled = false;
+    bool m_notifies = false;
     Reading m_reading;
     PerformanceMonitor::ChangeSignal m_changed;
 };

@@ -16,7 +16,8 @@ MessageResult RootNode::parseInputMode(const std::string& text)
     for (const auto& [name, mode] : modes) {
         if (text != name)
             continue;
-        result.stateChanged = std::exchange(m_mode, mode) != mode;
+        m_hasModeChanged = std::exchange(m_mode, mode) != mode;
+        result.stateChanged = m_hasModeChanged;
         return result;
     }
     result.returnType = MsgReturnType::MsgInvalid;

@@ -30,6 +30,8 @@ public:
     virtual bool hasNewInput() const { return false; }
 
     InputMode inputMode() const { return m_mode; }
+    /// Whether the last valid "mode" brought another one; true before the first.
+    bool hasModeChanged() const { return m_hasModeChanged; }
 
 protected:
     /// Where a source registers its inputs.
@@ -42,6 +44,7 @@ protected:
 private:
     InputManager* m_inputManager = nullptr;
     InputMode m_mode = InputMode::None;
+    bool m_hasModeChanged = true;
 };
 
 }

@@ -12,11 +12,6 @@ namespace Kova
 
 TEST(InputManager, TellsRegisteredInputsAndEndsSequences)
 {
-    struct Reader : ReadManager
-    {
-        ErrorValue stop() override { return ++stops, ErrorValue(); }
-        int stops = 0;
-    } reader;
     const ElementIdHashedString first("Input", "a");
     const ElementIdHashedString second("Input", "b");
     std::vector<bool> ends;
@@ -29,7 +24,6 @@ TEST(InputManager, TellsRegisteredInputsAndEndsSequences)
 
         InputManager::InputParameter parameter;
         parameter.value = "out";
-        parameter.reader = &reader;
         manager.addInput(first, "file", parameter);
         manager.addInput(second, "file", parameter);
         EXPECT_EQ(manager.getInputParameters(first), std::vector<std::string>{"file"});
@@ -50,7 +44,6 @@ TEST(InputManager, TellsRegisteredInputsAndEndsSequences)
     }
     EXPECT_EQ(activations, (std::vector<std::string>{"a+", "b+", "b-"}));
     EXPECT_EQ(ends, (std::vector<bool>{false, true, true}));
-    EXPECT_EQ(reader.stops, 2);
 }
 
 TEST(InputManager, LetsOneFrameRunAtATime)
@@ -75,11 +68,15 @@ TEST(PerformanceSensor, KeepsItsRangeWhileEnabled)
     PerformanceMonitor monitor;
     PerformanceSensor sensor("fps", &monitor);
     EXPECT_EQ(monitor.sensors().size(), 1u);
+    int announcements = 0;
+    sensor.changed().connect([&] { ++announcements; });
     sensor.update(24.0);
     EXPECT_EQ(sensor.reading().value, 0.0);
     sensor.setEnabled(true);
     sensor.update(24.0);
+    sensor.setNotify(true);
     sensor.update(12.0);
+    EXPECT_EQ(announcements, 1);
     EXPECT_EQ(sensor.reading().minimum, 12.0);
     EXPECT_EQ(sensor.reading().maximum, 24.0);
 }
@@ -90,8 +87,13 @@ TEST(RootNode, TakesItsModeAsText)
     {
         using RootNode::parseInputMode;
     } root;
+    EXPECT_TRUE(root.hasModeChanged());
+    EXPECT_FALSE(root.parseInputMode("None").stateChanged);
+    EXPECT_FALSE(root.hasModeChanged());
     EXPECT_TRUE(root.parseInputMode("Playback").stateChanged);
+    EXPECT_TRUE(root.hasModeChanged());
     EXPECT_FALSE(root.parseInputMode("Stop").stateChanged);
+    EXPECT_FALSE(root.hasModeChanged());
     EXPECT_EQ(root.parseInputMode("playback").returnType, MsgReturnType::MsgInvalid);
     EXPECT_EQ(root.inputMode(), InputMode::Playback);
 }

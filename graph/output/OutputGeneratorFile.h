@@ -1,0 +1,31 @@
+#pragma once
+
+#include "graph/output/OutputGenerator.h"
+#include "io/sequence/FileOutputManager.h"
+
+#include <memory>
+#include <vector>
+
+namespace Kova
+{
+
+/// Writes outputs to image sequences: through the manager's save thread where it has one, else at once.
+class OutputGeneratorFile : public OutputGenerator
+{
+public:
+    explicit OutputGeneratorFile(FileOutputManager* manager) : m_manager(manager) {}
+
+    void addSequence(std::shared_ptr<OutImageSequence> sequence) { m_sequences.push_back(std::move(sequence)); }
+    /// Ends at the first sequence that fails.
+    ErrorValue generate(const RenderOutputSet& outputs, const ImageDefinition& definition) override;
+
+    /// A texture is read back before this returns, so its context must be current.
+    static ErrorValue writeOutput(FileOutputManager& manager, const RenderOutput* output,
+                                  const std::shared_ptr<OutImageSequence>& sequence, const ImageDefinition& definition);
+
+private:
+    std::vector<std::shared_ptr<OutImageSequence>> m_sequences;
+    FileOutputManager* const m_manager;
+};
+
+}

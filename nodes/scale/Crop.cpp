@@ -34,4 +34,9 @@ Tobrik::AOI Crop::area(const ImageShape& input) const
     return width < 1 || height < 1 ? Tobrik::AOI{} : Tobrik::AOI{y, height, x, width};
 }
 
+GpuPasses Crop::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    return {GpuPass("void main() { gl_FragColor = pixel(); }")};
+}
+
 }

@@ -1,12 +1,13 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
 
 namespace Kova
 {
 
-/// Cuts a rectangle out of the picture. The output is a view of it.
+/// Cuts a rectangle out of the picture. On the CPU the output is a view of it.
 class Crop : public ImageOperation
 {
 public:
@@ -16,6 +17,7 @@ public:
     void prepare(Frame& frame, const ImageShape& input) override;
     Tobrik::AOI area(const ImageShape& input) const override;
     bool isIdentity() const override { return true; }
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
     int m_x = 0;

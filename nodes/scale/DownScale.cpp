@@ -9,162 +9,6 @@
 namespace Kova
 {
 
-const std::vector<DownScale::Preset>& DownScale::presets()
-{
-    static const std::vector<Preset> table{
-        {"1_00", {1, 1}, {1, 1}},
-        {"1_25", {5, 4}, {5, 2}},
-        {"1_28", {41, 32}, {41, 16}},
-        {"1_33", {4, 3}, {8, 3}},
-        {"1_37", {41, 30}, {41, 15}},
-        {"1_40", {45, 32}, {135, 74}},
-        {"1_41", {45, 32}, {135, 74}},
-        {"1_44", {160, 111}, {15, 8}},
-        {"1_50", {3, 2}, {72, 37}},
-        {"1_60", {8, 5}},
-        {"1_66", {5, 3}},
-        {"1_71", {41, 24}},
-        {"1_75", {7, 4}},
-        {"1_78", {16, 9}},
-        {"1_80", {9, 5}},
-        {"1_82", {135, 74}},
-        {"1_88", {15, 8}},
-        {"1_95", {72, 37}},
-        {"2_00", {2, 1}},
-        {"2_50", {5, 2}},
-        {"2_56", {41, 16}},
-        {"2_67", {8, 3}},
-        {"2_73", {41, 15}},
-        {"3_00", {3, 1}},
-        {"3_75", {15, 4}},
-        {"2K_new", {7, 5}},
-        {"0_63", {5, 8}, {5, 4}},
-        {"0_64", {41, 64}, {41, 32}},
-        {"0_67", {2, 3}, {4, 3}},
-        {"0_68", {41, 60}, {41, 30}},
-        {"0_70", {45, 64}, {135, 148}},
-        {"0_72", {80, 111}, {15, 16}},
-        {"0_75", {3, 4}, {36, 37}},
-        {"0_77", {10, 13}},
-        {"0_83", {5, 6}},
-        {"0_85", {41, 48}},
-        {"0_89", {8, 9}},
-        {"0_91", {135, 148}},
-        {"0_94", {15, 16}},
-        {"0_97", {36, 37}},
-        {"off", {0, 0}},
-    };
-    return table;
-}
-
-int DownScale::presetNamed(const std::string& text)
-{
-    for (std::size_t i = 0; i < presets().size(); ++i)
-        if (text == presets()[i].text)
-            return static_cast<int>(i);
-    throw ErrorValue("invalid down-scaling setting '%s'", text);
-}
-
-const ParameterTable<DownScale>& DownScale::parameters()
-{
-    static const ParameterTable<DownScale> table = [] {
-        using Strategy = ResamplingPass::Work;
-        const auto choice = [](const char* text, auto value) { return Choices::Entry{text, static_cast<int>(value)}; };
-        Choices presetTexts{{}, "invalid down-scaling setting '%s'"};
-        for (std::size_t i = 0; i < presets().size(); ++i)
-            presetTexts.entries.push_back(choice(presets()[i].text, i));
-        return ParameterTable<DownScale>{
-            {"method", "setMethod", &DownScale::m_method, "0"},
-            {"sharpness", "setSharpness", &DownScale::m_sharpness, "100"},
-            {"workflow",
-             "setWorkflow",
-             &DownScale::m_workflow,
-             {{choice("full", Workflow::Full), choice("2K", Workflow::TwoK), choice("HD", Workflow::Hd)},
-              "invalid workflow '%s'"},
-             "full"},
-            {"aspect",
-             "setAspect",
-             &DownScale::m_aspect,
-             {{choice("1_31", Aspect::Ratio131), choice("1_33", Aspect::Ratio133), choice("1_78", Aspect::Ratio178),
-               choice("1_85", Aspect::Ratio185), choice("2_39", Aspect::Ratio239)},
-              "invalid aspect '%s'"},
-             "1_33"},
-            {"cropmode",
-             "setCropmode",
-             &DownScale::m_cropMode,
-             {{choice("none", CropMode::None), choice("crop", CropMode::Crop), choice("box", CropMode::Box)},
-              "invalid crop mode '%s'"},
-             "none"},
-            {"anamorph",
-             "setAnamorph",
-             &DownScale::m_anamorph,
-             {{choice("none", Anamorph::None), choice("compress", Anamorph::Compress), choice("hawk", Anamorph::Hawk)},
-              "invalid anamorphic setting '%s'"},
-             "none"},
-            {"downscale", "setDownScale", &DownScale::m_preset, presetTexts, "1_50"},
-            {"direction",
-             "setDirection",
-             &DownScale::m_direction,
-             {{choice("Both", Direction::Both), choice("Horizontal", Direction::Horizontal),
-               choice("Vertical", Direction::Vertical)},
-              "invalid down-scaling direction '%s'"},
-             "Both"},
-            {"filterSize",
-             "setFilterSize",
-             &DownScale::m_filterSize,
-             {{choice("7", 7), choice("9", 9), choice("15", 15)}, "invalid down-scaling filter size '%s'"},
-             "7"},
-            {"sharpnessLimit", "setSharpnessLimit", &DownScale::m_sharpnessLimit, "200"},
-            {"filterMaxIterations", "setFilterOptMaxIterations", &DownScale::m_filterMaxIterations, "100"},
-            {"horizontalCut", "setHorizontalCut", &DownScale::m_horizontalCut, "0"},
-            {"verticalCut", "setVerticalCut", &DownScale::m_verticalCut, "0"},
-            {"horizontalOffset", "setHorizontalOffset", &DownScale::m_horizontalOffset, "0"},
-            {"verticalOffset", "setVerticalOffset", &DownScale::m_verticalOffset, "0"},
-            {"useTabulatedFilter", "setUseTabulatedFilter", &DownScale::m_useTabulatedFilter, "false"},
-            {"setComputingMethod",
-             "setComputingMethod",
-             &DownScale::m_computingMethod,
-             {{choice("default", ComputingMethod::Default), choice("reference", ComputingMethod::Reference)},
-              "invalid computing method '%s'"},
-             "default"},
-            {"setFilterVariant", &DownScale::m_filterVariant, "0"},
-            {"setThreadingStrategy",
-             "setThreadingStrategy",
-             &DownScale::m_threadingStrategy,
-             {{choice("planes", Strategy::Planes), choice("stripes", Strategy::Stripes)},
-              "invalid parallization strategy %s"},
-             "planes"},
-        }
-            .marking(&DownScale::m_isStale);
-    }();
-    return table;
-}
-
-const DownScale::Preset& DownScale::effectivePreset() const
-{
-    switch (m_workflow) {
-    case Workflow::TwoK:
-        return presets()[static_cast<std::size_t>(presetNamed(m_aspect == Aspect::Ratio239 ? "1_25" : "1_40"))];
-    case Workflow::Hd:
-        return presets()[static_cast<std::size_t>(presetNamed("1_50"))];
-    default:
-        return storedPreset();
-    }
-}
-
-bool DownScale::isTwoPassAnamorphic() const
-{
-    const Preset& preset = storedPreset();
-    return m_anamorph == Anamorph::Hawk
-               ? !preset.keepsSize()
-               : m_anamorph == Anamorph::Compress && m_useTabulatedFilter && preset.undoesSqueezeBy2();
-}
-
-bool DownScale::isIdentity() const
-{
-    return storedPreset().isOff();
-}
-
 void DownScale::prepare(Frame& frame, const ImageShape& input)
 {
     frame.node.logDebug("\n\r>>>>>>>>>>>>> Downscale Version Feb 28 2014 14:32:10 <<<<<<<<<<<<<");
@@ -195,13 +39,6 @@ ImageShape DownScale::outputShape(const ImageShape& input) const
     if (m_computingMethod == ComputingMethod::Reference)
         return referenceShape(input, m_reference);
     return {input.planes, m_frame.dy, m_frame.dx};
-}
-
-const DownSampleXtoY& DownScale::downsampler(Ratio ratio, int sharpness, int filterSize, bool useTabulatedFilter)
-{
-    DownSampleXtoY& downsampler = m_downsamplers.try_emplace(ratio, ratio).first->second;
-    downsampler.setFilterParameters(sharpness, filterSize, useTabulatedFilter, m_filterMaxIterations);
-    return downsampler;
 }
 
 bool DownScale::takes3to2Path() const
@@ -237,7 +74,7 @@ void DownScale::planMainPass(int rows, int cols)
         return;
     }
     const Preset& preset = effectivePreset();
-    const bool undoesSqueeze = isTwoPassAnamorphic() && preset.vertical.x > 0;
+    const bool undoesSqueeze = usesVerticalRatio();
     const auto lines = [&](Ratio ratio, int length, int cut, int offset) {
         return downsampler(ratio, m_sharpness, m_filterSize, m_useTabulatedFilter)
             .lines(length, cut, offset, m_sharpnessLimit);
@@ -251,31 +88,18 @@ void DownScale::planMainPass(int rows, int cols)
     m_passes.emplace_back(rows, cols, horizontal, vertical);
 }
 
-/// Squeezes that the main pass can't undo are undone afterwards.
 void DownScale::planExtraPass(int rows, int cols)
 {
     constexpr int sharpness = 100;
     constexpr int sharpnessLimit = 200;
-    const bool keepsSize = storedPreset().keepsSize();
-    if (m_anamorph == Anamorph::Compress && !isTwoPassAnamorphic()) {
-        const DownSampleXtoY& half = downsampler({2, 1}, sharpness, keepsSize ? 9 : m_filterSize, false);
+    if (halvesHeight()) {
+        const DownSampleXtoY& half =
+            downsampler({2, 1}, sharpness, storedPreset().keepsSize() ? 9 : m_filterSize, false);
         m_passes.emplace_back(rows, cols, LineSettings{}, half.lines(rows, 0, 0, sharpnessLimit));
-    } else if (m_anamorph == Anamorph::Hawk && keepsSize) {
+    } else if (widens()) {
         const DownSampleXtoY& wider = downsampler({10, 13}, sharpness, 9, true);
         m_passes.emplace_back(rows, cols, wider.lines(cols, 0, 0, sharpnessLimit), LineSettings{});
     }
-}
-
-MultiphaseFilterSet DownScale::referenceFilterSet()
-{
-    MultiphaseFilterSet filterSet;
-    const Ratio ratio = effectivePreset().ratio;
-    if (ratio == Ratio{3, 2} && m_method == 1)
-        filterSet.setup3to2(DownScale3to2::selectKernel(m_sharpness), DownScale3to2::kernelScale);
-    else
-        filterSet.setupFromFilterKernel(
-            ratio, downsampler(ratio, m_sharpness, m_filterSize, m_useTabulatedFilter).getFilterSet());
-    return filterSet;
 }
 
 void DownScale::planFrame(int rows, int cols)

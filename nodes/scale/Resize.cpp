@@ -2,7 +2,6 @@
 
 #include "Portabel/CordalIP/Resampler.h"
 
-#include <utility>
 #include <vector>
 
 namespace Kova
@@ -33,11 +32,6 @@ Position positionAt(double place)
     return {index, static_cast<std::uint32_t>((place - index) * weightScale)};
 }
 
-int toLength(double length)
-{
-    return static_cast<int>(std::clamp(length, -1e9, 1e9));
-}
-
 /// The product of two weights in the same fixed point.
 std::uint32_t weight(std::uint32_t a, std::uint32_t b)
 {
@@ -48,82 +42,38 @@ std::uint32_t weight(std::uint32_t a, std::uint32_t b)
 
 const ParameterTable<Resize>& Resize::parameters()
 {
-    static const ParameterTable<Resize> table{
-        {"width", "setOutputImgWidth", &Resize::m_outputWidth, "0"},
-        {"height", "setOutputImgHeight", &Resize::m_outputHeight, "0"},
-        {"scaleFractionNumerator", "setScaleFractionNumerator", &Resize::m_scaleNumerator, "0"},
-        {"scaleFractionDenominator", "setScaleFractionDenominator", &Resize::m_scaleDenominator, "1"},
-        {"scaleAnamorph", "setScaleAnamorph", &Resize::m_scaleAnamorph, "false"},
-        {"anamorphFactor", "setAnamorphFactor", &Resize::m_anamorphFactor, "1.0"},
-        {"setInputOffsetX", &Resize::m_inputOffsetX, "0"},
-        {"setInputOffsetY", &Resize::m_inputOffsetY, "0"},
-        {"setXCut", &Resize::m_xCut, "0"},
-        {"setYCut", &Resize::m_yCut, "0"},
-        Parameter<Resize>("method", "setMethod", &Resize::m_method).logs(&Resize::logMethodChange),
-        Parameter<Resize>("methodByName", "setMethodByName", &Resize::m_method,
-                          {{{"NN", NearestNeighbour}, {"bilinear", Bilinear}, {"bicubic", Bicubic}},
-                           "unknown resampling method '%s'"},
-                          "bilinear")
-            .logs(&Resize::logMethodChange),
-        Parameter<Resize>::undeclared("setInputWidth", &Resize::m_inputWidth),
-        Parameter<Resize>::undeclared("setInputHeight", &Resize::m_inputHeight),
-        Parameter<Resize>::undeclared("setFor83DownSampling", &Resize::m_for83DownSampling),
-    };
+    static const ParameterTable<Resize> table =
+        ParameterTable<Resize>{Parameter<Resize>::undeclared("setFor83DownSampling", &Resize::m_for83DownSampling)}
+            .with(sharedParameters<Resize>());
     return table;
-}
-
-void Resize::logMethodChange(const ErrorObject& node) const
-{
-    if (std::exchange(m_loggedMethod, m_method) != m_method)
-        node.logDebug("desired method changed to %s", Tobrik::resampleMethodName(m_method));
 }
 
 void Resize::prepare(Frame& /*frame*/, const ImageShape& input)
 {
-    if (input.planes < 3 || input.planes > 5)
-        throw ErrorValue("invalid number of colors");
-    if (input.rows < 1 || input.cols < 1)
-        throw ErrorValue("invalid image dimensions");
+    const ImageShape remainder = lessCuts(input);
     if (m_method < Bilinear || m_method > LastMethod)
         throw ErrorValue(" undefined resizing method. Please send a \"setMethod\" message")
             .addContext(" could not resize");
-    const int cols = toLength(input.cols - (m_xCut ? m_xCut : 2.0 * m_inputOffsetX));
-    const int rows = toLength(input.rows - (m_yCut ? m_yCut : 2.0 * m_inputOffsetY));
-    if (cols < 1 || rows < 1)
-        throw ErrorValue("the cuts leave nothing of an image of %d x %d pixels", input.cols, input.rows);
 
     if (m_hasFixedOutputSize) {
         m_hasArea = m_inputWidth > 0 && m_inputHeight > 0;
         m_area = m_hasArea ? Tobrik::AOI{m_inputOffsetY, m_inputHeight, m_inputOffsetX, m_inputWidth} : input.whole();
     } else {
-        m_area = {m_inputOffsetY, rows, m_inputOffsetX, cols};
+        m_area = {m_inputOffsetY, remainder.rows, m_inputOffsetX, remainder.cols};
         m_hasArea = !(m_area == input.whole());
     }
-    m_picture = m_hasFixedOutputSize ? wantedSize(input, cols, rows) : scaledSize(cols, rows);
-    if (m_picture.cols < 1 || m_picture.rows < 1)
-        throw ErrorValue("can't resize to %d x %d pixels", m_picture.cols, m_picture.rows);
+    m_picture = m_hasFixedOutputSize ? wantedSize(input, remainder) : scaledSize(remainder);
+    requireSize(m_picture);
 }
 
-ImageShape Resize::scaledSize(int cols, int rows) const
-{
-    if (m_scaleDenominator == 0)
-        throw ErrorValue("the scale %d/0 has no meaning", m_scaleNumerator);
-    const auto scaled = [&](std::int64_t length) {
-        return toLength(static_cast<double>(length * m_scaleNumerator / m_scaleDenominator));
-    };
-    const int height = scaled(rows);
-    const double squeeze = m_anamorphFactor > 1.0 ? m_anamorphFactor : 2.0;
-    return {0, m_scaleAnamorph ? static_cast<int>(height / squeeze) : height, scaled(cols)};
-}
-
-ImageShape Resize::wantedSize(const ImageShape& input, int cols, int rows)
+ImageShape Resize::wantedSize(const ImageShape& input, const ImageShape& remainder)
 {
     if (m_outputWidth == 0 && m_outputHeight == 0)
         return {0, m_area.dy, m_area.dx};
     if (m_outputWidth == 0)
-        m_outputWidth = toLength(input.cols / (static_cast<double>(rows) / m_outputHeight));
+        m_outputWidth = toLength(input.cols / (static_cast<double>(remainder.rows) / m_outputHeight));
     else if (m_outputHeight == 0)
-        m_outputHeight = toLength(input.rows / (static_cast<double>(cols) / m_outputWidth));
+        m_outputHeight = toLength(input.rows / (static_cast<double>(remainder.cols) / m_outputWidth));
     return {0, m_outputHeight, m_outputWidth};
 }
 

@@ -1,10 +1,13 @@
 #include "nodes/scale/ScalePlugins.h"
 
+#include "Portabel/GpuNodes/GpuNode.h"
 #include "nodes/scale/Crop.h"
 #include "nodes/scale/DownScale.h"
 #include "nodes/scale/DownScale32.h"
 #include "nodes/scale/DownScaleFilterFile.h"
+#include "nodes/scale/DownScaleGpu.h"
 #include "nodes/scale/Resize.h"
+#include "nodes/scale/ResizeGpu.h"
 
 #include <algorithm>
 #include <set>
@@ -30,7 +33,7 @@ NodeInterface withoutOthers(NodeInterface type, const IsOther& isOther)
 
 NodeInterface downScale32Type(const char* name, NodeInterface::Version version, bool hasPresets)
 {
-    return withoutOthers(imageNodeType<DownScale32>(name, version, unthreaded),
+    return withoutOthers(twinNodeType<DownScale32, MultiphaseGpu<DownScale32>>(name, version, unthreaded),
                          [&](const std::string& key) { return (key == "setPreset") != hasPresets; });
 }
 
@@ -38,6 +41,10 @@ NodeInterface resizeType(const char* name, bool hasFixedOutputSize, const std::s
 {
     NodeInterface type = withoutOthers(imageNodeType<Resize>(name, {1, 0, 0, 6}, {}, hasFixedOutputSize),
                                        [&](const std::string& key) { return otherKeys.count(key) > 0; });
+    // Unlike its twin, the GPU node can't be disabled.
+    type.createGpuNode = [hasFixedOutputSize](const NodeArguments& node) {
+        return std::make_unique<GpuNode<ResizeGpu>>(node, Capabilities{false}, ResizeGpu(hasFixedOutputSize));
+    };
     // Both types know the names of the methods, but only one lists them.
     if (hasFixedOutputSize)
         for (NodeMessageDefinition& parameter : type.parameters)
@@ -51,16 +58,17 @@ std::unique_ptr<NodePluginInterface> makeDownScalePlugin()
 {
     return std::make_unique<NodePluginInterface>(
         "Scale", 12,
-        std::vector<NodeInterface>{
-            imageNodeType<DownScale>("DownScale", {1, 0, 0, 19}), downScale32Type("DownScale32", {1, 0, 0, 3}, false),
-            downScale32Type("DownScale32Preset", {1, 0, 0, 4}, true),
-            imageNodeType<DownScaleFilterFile>("DownScaleFilterFile", {1, 0, 0, 1}, unthreaded)});
+        std::vector<NodeInterface>{twinNodeType<DownScale, DownScaleGpu>("DownScale", {1, 0, 0, 19}),
+                                   downScale32Type("DownScale32", {1, 0, 0, 3}, false),
+                                   downScale32Type("DownScale32Preset", {1, 0, 0, 4}, true),
+                                   twinNodeType<DownScaleFilterFile, MultiphaseGpu<DownScaleFilterFile>>(
+                                       "DownScaleFilterFile", {1, 0, 0, 1}, unthreaded)});
 }
 
 std::unique_ptr<NodePluginInterface> makeCropPlugin()
 {
     return std::make_unique<NodePluginInterface>(
-        "Crop", 3, std::vector<NodeInterface>{imageNodeType<Crop>("Crop", {1, 0, 0, 1}, unthreaded)});
+        "Crop", 3, std::vector<NodeInterface>{twinNodeType<Crop>("Crop", {1, 0, 0, 1}, unthreaded)});
 }
 
 std::unique_ptr<NodePluginInterface> makeResizePlugin()

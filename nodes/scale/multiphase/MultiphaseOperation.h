@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nodes/scale/multiphase/DownScaleShader.h"
 #include "nodes/scale/multiphase/DownscaleReference.h"
 
 namespace Kova
@@ -25,7 +26,17 @@ public:
         downscaleReference(output, input, m_filterSet);
     }
 
-    const MultiphaseFilterSet& filterSet() const { return m_filterSet; }
+    /// In place of `prepare`. A set that the shader refuses is made anew for the next frame.
+    GpuPasses gpuPasses(Frame& /*frame*/, const ImageShape& input)
+    {
+        if (m_filterChanged)
+            updateFilter(m_filterSet);
+        const DownScaleShader horizontal(m_filterSet, DownScaleShader::Horizontal);
+        const DownScaleShader vertical(m_filterSet, DownScaleShader::Vertical);
+        m_filterChanged = false;
+        const ImageShape output = referenceShape(input, m_filterSet);
+        return {horizontal.pass({output.cols, input.rows}), vertical.pass({output.cols, output.rows})};
+    }
 
 protected:
     bool m_filterChanged = true;
@@ -36,6 +47,13 @@ private:
 
     MultiphaseFilterSet m_filterSet;
     ImageShape m_outputShape;
+};
+
+/// The GPU half of such a type.
+template <class Twin>
+struct MultiphaseGpu : Twin
+{
+    void prepare(Frame& /*frame*/, const ImageShape& /*input*/) override {}
 };
 
 }

@@ -5,6 +5,13 @@
 namespace Kova
 {
 
+int scaledLength(Ratio ratio, int length, int cut)
+{
+    if (cut < 0 || (cut >= length && length > 0))
+        throw ErrorValue("can't cut %d pixels from %d", cut, length);
+    return static_cast<int>(std::int64_t{std::max(length - cut, 0)} * ratio.y / ratio.x);
+}
+
 void DownSampleXtoY::setFilterParameters(int sharpness, int filterSize, bool useTabulatedFilter, int maxIterations)
 {
     const int wanted = std::clamp(sharpness, 10, 500);
@@ -23,10 +30,7 @@ void DownSampleXtoY::setFilterParameters(int sharpness, int filterSize, bool use
 
 LineSettings DownSampleXtoY::lines(int length, int cut, int offset, int sharpnessLimit) const
 {
-    if (cut < 0 || (cut >= length && length > 0))
-        throw ErrorValue("can't cut %d pixels from %d", cut, length);
-    const int outputLength = static_cast<int>(std::int64_t{std::max(length - cut, 0)} * m_ratio.y / m_ratio.x);
-    return {&m_kernels, outputLength, offset, m_sharpness >= sharpnessLimit};
+    return {&m_kernels, scaledLength(m_ratio, length, cut), offset, m_sharpness >= sharpnessLimit};
 }
 
 }

@@ -5,6 +5,9 @@
 namespace Kova
 {
 
+/// What a ratio makes of a line less its cut. Throws for a negative cut, and for one that leaves nothing.
+int scaledLength(Ratio ratio, int length, int cut);
+
 /// Resampling by one fixed ratio. The kernels stay until other ones are asked for.
 class DownSampleXtoY
 {

@@ -18,6 +18,7 @@ public:
     static const ParameterTable<PrepDebayer>& parameters();
 
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
+    bool namesNodeInPortError() const override { return false; }
     void prepare(Frame& frame, const ImageShape& input) override;
     ImageShape outputShape(const ImageShape& input) const override
     {

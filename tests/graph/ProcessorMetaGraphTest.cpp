@@ -4,7 +4,9 @@
 #include "graph/ImageInput.h"
 #include "graph/description/GraphDescriptionReader.h"
 #include "graph/messages/NodeComHub.h"
+#include "io/sequence/FileOutputManager.h"
 #include "support/ArithmeticNodes.h"
+#include "support/EglContextManager.h"
 
 #include <gtest/gtest.h>
 
@@ -130,6 +132,64 @@ TEST_F(ProcessorTest, TellsWhichInputAFrameComesFrom)
         processor.findNode(id)->getOutPort("out").getMetaData().get<std::shared_ptr<ImageMetaData>>("ImageMetaData");
     ASSERT_TRUE(metaData);
     EXPECT_EQ(metaData->rootNodeIdB + "." + metaData->outPortName + " " + metaData->inputName, "in.out file");
+}
+
+TEST_F(ProcessorTest, GivesANewNodeWhatItWorksWith)
+{
+    struct Source : ImageInputCpuNode
+    {
+        using ImageInputCpuNode::ImageInputCpuNode;
+        void onInputManagerSet() override { inputs = inputManager(); }
+        InputManager* inputs = nullptr;
+    };
+    Source* source = nullptr;
+    ostra::Gpu* given = nullptr;
+    NodeInterface type = sumType("Source", {});
+    type.createCpuNode = [&](const NodeArguments& arguments) {
+        auto node = std::make_unique<Source>(arguments.id, arguments.alignment, arguments.allocator);
+        source = node.get();
+        given = arguments.gpu;
+        return node;
+    };
+    plugins.registerStaticPlugin({"Sources", 12, {type}});
+    FileOutputManager files;
+    ostra::Gpu gpu;
+    ProcessorMetaGraph own(
+        {factory, store, luMaLus, dataSources, scripts, inputs, hub, outputs, &monitor, &files, &gpu},
+        Memory::ManagedMemAllocator());
+    own.addNode("Source", "s");
+    EXPECT_EQ(given, &gpu);
+    EXPECT_EQ(source->inputs, &inputs);
+    EXPECT_EQ(source->performanceMonitor(), &monitor);
+    EXPECT_EQ(source->fileOutputManager(), &files);
+
+    Node& node = *own.findNodeByName("s");
+    EXPECT_FALSE(node.isInitialized());
+    EXPECT_EQ(node.executeAction({"any", {}}).message(), "");
+    EXPECT_TRUE(node.isInitialized());
+}
+
+TEST_F(ProcessorTest, DeletesNothingOutsideOfItsContext)
+{
+    struct Manager : EglContextManager
+    {
+        ErrorValue useContext(ostra::ostraThread&) override { return answer; }
+        ErrorValue answer;
+    } manager;
+    ostra::Gpu gpu(&manager, ostra::Gpu::UseOpenGlContext);
+    ProcessorMetaGraph own(
+        {factory, store, luMaLus, dataSources, scripts, inputs, hub, outputs, nullptr, nullptr, &gpu},
+        Memory::ManagedMemAllocator());
+    own.addNode("Adder", "a");
+    own.addNode("Adder", "b");
+    own.addConnection({"a", "out", "b", "in"});
+
+    manager.answer.setError("context lost");
+    EXPECT_EQ(own.process({}).message(), "context lost");
+    EXPECT_EQ(failure([&] { own.removeConnection({"a", "out", "b", "in"}); }), "context lost");
+    EXPECT_EQ(failure([&] { own.deleteNode("a"); }), "context lost");
+    EXPECT_EQ(failure([&] { own.clear(); }), "context lost");
+    EXPECT_TRUE(own.findNodeByName("a")->getOutPort("out").isConnected());
 }
 
 TEST_F(ProcessorTest, NamesPortsAsTheTypeDoes)

@@ -67,7 +67,8 @@ NodePortOut& NodeGpuProc::computeOutput(Frame& frame, const ImageShape& input)
 
 ErrorValue NodeGpuProc::frameError(ErrorValue cause) const
 {
-    logError("Process failed: %s", cause.message());
+    if (logsFailures())
+        logError("Process failed: %s", cause.message());
     return cause.addContext("Processing failed in node %s.", getId().toString());
 }
 

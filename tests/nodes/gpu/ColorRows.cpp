@@ -1,6 +1,6 @@
 #include "nodes/gpu/TwinRow.h"
 
-#include <cmath>
+#include "graph/node/ImageOperation.h"
 
 namespace Kova::test
 {
@@ -21,12 +21,11 @@ Parameters withMatrix(Parameters others)
 }
 
 /// Each sample of the result from that of the input.
-auto samples(std::function<double(int plane, double sample, bool isChanged)> formula)
+auto samples(std::function<double(double sample, bool isChanged)> formula)
 {
     return [=](const Image& input, bool isChanged) {
         return makeImage(input.planeCount(), input.rows(), input.cols(), [&](int plane, int y, int x) {
-            return static_cast<int>(std::min(formula(plane, input.plane(plane).rowAddress(y)[x], isChanged), 65535.0) +
-                                    0.5);
+            return toSample(formula(input.plane(plane).rowAddress(y)[x], isChanged) + 0.5);
         });
     };
 }
@@ -98,14 +97,14 @@ TwinRows otherRows()
             .opaque(),
         TwinRow("Gamma", {{"gamma", 2.2}}, allCodes(3), 1, {"gamma", 0.45}),
         TwinRow("Gamma", {{"gamma", 2.0}}, noise(), 1, {"gamma", 1.0})
-            .expects(samples(
-                [](int, double sample, bool isChanged) { return isChanged ? sample : sample * sample / 65535.0; }))
+            .expects(
+                samples([](double sample, bool isChanged) { return isChanged ? sample : sample * sample / 65535.0; }))
             .named("Alpha"),
         TwinRow("ColorOrder", {}, noise(), 0, order("a(1000)rm")),
         TwinRow("ColorOrder", {order("bgr")}, noise(), 0, order("0[3]g")).planes(3).named("ThreePlanes"),
         TwinRow("ColorOrder", {order("r")}, noise(1), 0, order("rr0r")).named("OnePlane"),
         TwinRow("ColorOrder", {order("r")}, noise(1), 0, order("(70000)"))
-            .expects(samples([](int, double sample, bool isChanged) { return isChanged ? 65535.0 : sample; }))
+            .expects(samples([](double sample, bool isChanged) { return isChanged ? 65535.0 : sample; }))
             .named("ConstantsSaturate"),
     };
 }

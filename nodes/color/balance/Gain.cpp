@@ -13,8 +13,8 @@ namespace
 template <class Owner>
 Parameter<Owner> refused(const char* message, const char* reason)
 {
-    return Parameter<Owner>::undeclared(
-        message, [=](Owner&, const boost::any&) -> bool { throw ErrorValue("internal error: received %s", reason); });
+    return Parameter<Owner>::undeclared(message,
+                                        [=](Owner&, const boost::any&) -> bool { throw ErrorValue("%s", reason); });
 }
 
 void logGains(const Frame& frame, const Image& input, const std::array<double, 3>& stops)
@@ -33,9 +33,9 @@ const ParameterTable<Gain>& Gain::parameters()
     static const ParameterTable<Gain> table{
         {"gain", "setGain", &Gain::m_stops, "0.0"},
         {"setImageDataOffsetValue", &Gain::m_blackLevel, "0"},
-        refused<Gain>("setGainR", "msgSetGainR but not in RGB gain mode"),
-        refused<Gain>("setGainG", "msgSetGainG but not in RGB gain mode"),
-        refused<Gain>("setGainB", "msgSetGainB but not in RGB gain mode"),
+        refused<Gain>("setGainR", "internal error: received msgSetGainR but not in RGB gain mode"),
+        refused<Gain>("setGainG", "internal error: received msgSetGainG but not in RGB gain mode"),
+        refused<Gain>("setGainB", "internal error: received msgSetGainB but not in RGB gain mode"),
     };
     return table;
 }
@@ -64,7 +64,7 @@ const ParameterTable<GainRgb>& GainRgb::parameters()
         {"gainG", "setGainG", [](GainRgb& g) -> double& { return g.m_stops[1]; }, "0.0"},
         {"gainB", "setGainB", [](GainRgb& g) -> double& { return g.m_stops[2]; }, "0.0"},
         {"setImageDataOffsetValue", &GainRgb::m_blackLevel, "0"},
-        refused<GainRgb>("setGain", "msgSetGain in RGB gain mode"),
+        refused<GainRgb>("setGain", "internal error: received msgSetGain in RGB gain mode"),
     };
     return table;
 }

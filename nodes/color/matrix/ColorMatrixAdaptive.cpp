@@ -62,8 +62,10 @@ const ParameterTable<ColorMatrixAdaptive>& ColorMatrixAdaptive::parameters()
 
 void ColorMatrixAdaptive::compute(const Image& input, Image& output, Frame& frame) const
 {
-    logFrame(frame, "AdaptiveColorMatrixCpuNode processing %dx%dx%d", uncutShape(input));
-    ImageOperation::compute(input, output, frame);
+    if (computedPlanes() > 0) {
+        logFrame(frame, "AdaptiveColorMatrixCpuNode processing %dx%dx%d", uncutShape(input));
+        ImageOperation::compute(input, output, frame);
+    }
     if (!output.plane(0).sharesPixelsWith(input.plane(0)))
         frame.node.logDebug("Processing copyOnWrite");
 }

@@ -11,6 +11,9 @@ class ColorMatrixAdaptive : public ColorMatrix
 public:
     static const ParameterTable<ColorMatrixAdaptive>& parameters();
 
+    /// Also with the identity matrix a new image is logged, so `compute` must run.
+    bool isIdentity() const override { return false; }
+    int computedPlanes() const override { return ColorMatrix::isIdentity() ? 0 : 3; }
     void compute(const Image& input, Image& output, Frame& frame) const override;
     void row(ConstRows in, Rows out, int width, int y) const override;
     GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;

@@ -12,7 +12,7 @@ public:
     static const ParameterTable<ColorMatrixAdaptiveGainOffs>& parameters();
 
     void prepare(Frame& frame, const ImageShape& input) override;
-    bool isIdentity() const override { return false; }
+    int computedPlanes() const override { return 3; }
     void compute(const Image& input, Image& output, Frame& frame) const override;
     void row(ConstRows in, Rows out, int width, int y) const override;
 

@@ -233,6 +233,19 @@ TEST(ColorNodes, LogOncePerFrameWithTheSizeOfTheInput)
     EXPECT_EQ(log.text().find(" processing "), log.text().rfind(" processing "));
 }
 
+TEST(ColorNodes, AdaptiveIdentityOnlyCopies)
+{
+    OperationRunner<ColorMatrixAdaptive> runner;
+    runner.shareInput();
+    runner.send("setImageDataOffsetValue", 30000);
+    runner.send("setNegativeValueGain", 0.5);
+    const LogCapture log;
+    const Image input = noiseImage(4, 5, 7);
+    EXPECT_EQ(crcsOf(runner.run(input)), crcsOf(input));
+    EXPECT_TRUE(log.contains("Processing copyOnWrite"));
+    EXPECT_FALSE(log.contains("CpuNode processing"));
+}
+
 TEST(ColorOrder, MakesANewImageOfThePlanesThatItNames)
 {
     const auto samplesOf = [](const char* order) {

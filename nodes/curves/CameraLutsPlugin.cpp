@@ -62,7 +62,7 @@ NodeInterface camera2VideoCurveV3Type()
         double number;
         int integer;
     };
-    NodeInterface type = imageNodeType<Camera2VideoCurve>("Camera2VideoCurveV3", {1, 0, 0, 3});
+    NodeInterface type = twinNodeType<Camera2VideoCurve>("Camera2VideoCurveV3", {1, 0, 0, 3});
     type.parameters =
         ParameterTable<Declared>{
             Parameter<Declared>("preset", &Declared::preset, "Orvel").allowed({"Orvel", "free"}),
@@ -82,17 +82,17 @@ NodeInterface camera2VideoCurveV3Type()
 std::unique_ptr<NodePluginInterface> makeCameraLutsPlugin()
 {
     std::vector<NodeInterface> types{
-        imageNodeType<Nolic>("Nolic", {1, 0, 0, 4}),
+        twinNodeType<Nolic>("Nolic", {1, 0, 0, 4}),
         twinNodeType<Nolicv3>("Nolicv3", {1, 0, 0, 4}),
         twinNodeType<InvertedNolicv3>("InvertedNolicv3", {1, 0, 0, 4}),
-        imageNodeType<ToneMapCurve>("ToneMapCurve", {1, 0, 0, 3}),
-        imageNodeType<ToneMapCurveV3>("ToneMapCurveV3", {1, 0, 0, 10}),
-        imageNodeType<GammaCurveV3>("GammaCurveV3", {1, 0, 0, 2}),
-        imageNodeType<Camera2VideoCurve>("Camera2VideoCurve", {1, 0, 0, 3}),
+        twinNodeType<ToneMapCurve>("ToneMapCurve", {1, 0, 0, 3}),
+        twinNodeType<ToneMapCurveV3>("ToneMapCurveV3", {1, 0, 0, 10}),
+        twinNodeType<GammaCurveV3>("GammaCurveV3", {1, 0, 0, 2}),
+        twinNodeType<Camera2VideoCurve>("Camera2VideoCurve", {1, 0, 0, 3}),
         camera2VideoCurveV3Type(),
-        imageNodeType<QLut>("QLut16to12", {1, 0, 0, 5}, {}, QLutDirection::Compress),
-        imageNodeType<QLut>("QLut12to16", {1, 0, 0, 5}, {}, QLutDirection::Expand),
-        imageNodeType<DebayerLuts>("DebayerLuts", {1, 0, 0, 1}),
+        twinNodeType<QLut>("QLut16to12", {1, 0, 0, 5}, {}, QLutDirection::Compress),
+        twinNodeType<QLut>("QLut12to16", {1, 0, 0, 5}, {}, QLutDirection::Expand),
+        twinNodeType<DebayerLuts>("DebayerLuts", {1, 0, 0, 1}),
         imageNodeType<OrvelLuMaLu>("OrvelLuMaLu", {1, 0, 0, 3}),
     };
     auto plugin = std::make_unique<NodePluginInterface>("KOVA Cameras", 12, std::move(types));

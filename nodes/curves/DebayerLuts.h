@@ -23,6 +23,7 @@ public:
 
 private:
     const SKlut<std::uint16_t>& generateLut() override;
+    bool mapsAlphaOnGpu() const override { return true; }
 
     DebayerLutsGenerator m_generator;
     std::string m_direction = "PQX-In";

@@ -58,6 +58,12 @@ const ParameterTable<QLut>& QLut::parameters()
     return table;
 }
 
+GpuPasses QLut::gpuPasses(Frame& frame, const ImageShape& input) const
+{
+    frame.node.logDebug("process: OpenGL %dx%dx%d", input.cols, input.rows, input.planes);
+    return CurveOperation::gpuPasses(frame, input);
+}
+
 const SKlut<std::uint16_t>& QLut::generateLut()
 {
     return m_generator.lutForTexts(m_points, m_levels, m_direction);

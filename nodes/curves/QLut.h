@@ -29,6 +29,8 @@ public:
     explicit QLut(QLutDirection direction = QLutDirection::Compress) : m_direction(direction) {}
     static const ParameterTable<QLut>& parameters();
 
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
+
 private:
     const SKlut<std::uint16_t>& generateLut() override;
 

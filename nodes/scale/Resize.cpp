@@ -43,17 +43,21 @@ std::uint32_t weight(std::uint32_t a, std::uint32_t b)
 const ParameterTable<Resize>& Resize::parameters()
 {
     static const ParameterTable<Resize> table =
-        ParameterTable<Resize>{Parameter<Resize>::undeclared("setFor83DownSampling", &Resize::m_for83DownSampling)}
+        ParameterTable<Resize>{Parameter<Resize>::undeclared("setFor83DownSampling", &Resize::setFor83DownSampling)}
             .with(sharedParameters<Resize>());
     return table;
+}
+
+/// Counts as a change every time.
+bool Resize::setFor83DownSampling(const boost::any& value)
+{
+    m_for83DownSampling = boost::any_cast<bool>(value);
+    return true;
 }
 
 void Resize::prepare(Frame& /*frame*/, const ImageShape& input)
 {
     const ImageShape remainder = lessCuts(input);
-    if (m_method < Bilinear || m_method > LastMethod)
-        throw ErrorValue(" undefined resizing method. Please send a \"setMethod\" message")
-            .addContext(" could not resize");
 
     if (m_hasFixedOutputSize) {
         m_hasArea = m_inputWidth > 0 && m_inputHeight > 0;
@@ -64,6 +68,10 @@ void Resize::prepare(Frame& /*frame*/, const ImageShape& input)
     }
     m_picture = m_hasFixedOutputSize ? wantedSize(input, remainder) : scaledSize(remainder);
     requireSize(m_picture);
+    const bool isCopy = m_picture.cols == m_area.dx && m_picture.rows == m_area.dy;
+    if (!isCopy && (m_method < Bilinear || m_method > LastMethod))
+        throw ErrorValue(" undefined resizing method. Please send a \"setMethod\" message")
+            .addContext(" could not resize");
 }
 
 ImageShape Resize::wantedSize(const ImageShape& input, const ImageShape& remainder)
@@ -90,10 +98,15 @@ void Resize::compute(const Image& input, Image& output, Frame& frame) const
     logViews(frame.node, input, output);
     for (int plane = m_for83DownSampling ? 0 : 3; plane < output.planeCount(); ++plane)
         output.plane(plane).zero();
-    frame.parallel.planes(3, [&](int plane) {
+    const auto job = [&](int plane) {
         Tobrik::matrix<std::uint16_t> picture(output.plane(plane), pictureArea);
         resizePlane(picture, input.plane(plane));
-    });
+    };
+    if (frame.parallel.numThreads() < 2)
+        for (int plane = 0; plane < 3; ++plane)
+            job(plane);
+    else
+        frame.parallel.planes(3, job);
     frame.node.logDebug("putting output image  =   %d   x   %d on outport", output.rows(), output.cols());
 }
 

@@ -22,6 +22,7 @@ public:
 private:
     static constexpr int border = 12; ///< around the picture, for a filter that follows
 
+    bool setFor83DownSampling(const boost::any& value);
     void logViews(const ErrorObject& node, const Image& input, const Image& output) const;
     ImageShape wantedSize(const ImageShape& input, const ImageShape& remainder);
     void resizePlane(Tobrik::matrix<std::uint16_t>& destination, const Tobrik::matrix<std::uint16_t>& source) const;

@@ -193,7 +193,8 @@ void FilterSet::setTabledKernels(int tapCount, Ratio ratio, int sharpness)
         if (middle != 0)
             middle += scale - std::accumulate(kernel, kernel + tapCount, 0);
         validateKernel(kernel, tapCount)
-            .addContext("invalid kernel for %d:%d sharpness %d phase %d", ratio.x, ratio.y, sharpness, p)
+            .addContext("invalid kernel for %d:%d%s sharpness %d phase %d", ratio.x, ratio.y,
+                        ratio.x == ratio.y ? "/B" : "", sharpness, p)
             .throwIfError();
     }
     taps = tapCount;

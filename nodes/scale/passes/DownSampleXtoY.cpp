@@ -15,11 +15,15 @@ int scaledLength(Ratio ratio, int length, int cut)
 void DownSampleXtoY::setFilterParameters(int sharpness, int filterSize, bool useTabulatedFilter, int maxIterations)
 {
     const int wanted = std::clamp(sharpness, 10, 500);
-    if (wanted == m_sharpness && filterSize == m_filterSize && useTabulatedFilter == m_useTabulatedFilter)
+    const bool isUnchanged =
+        wanted == m_sharpness && filterSize == m_filterSize && useTabulatedFilter == m_useTabulatedFilter;
+    if (isUnchanged && m_kernels.taps > 0)
         return;
     FilterSet kernels;
     if (useTabulatedFilter)
         kernels.setTabledKernels(filterSize, m_ratio, wanted);
+    else if (isUnchanged)
+        kernels.designKernels(filterSize, m_ratio, wanted);
     else
         kernels.designKernels(filterSize, m_ratio, wanted, maxIterations);
     m_kernels = std::move(kernels);

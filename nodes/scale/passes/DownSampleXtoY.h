@@ -15,7 +15,7 @@ public:
     explicit DownSampleXtoY(Ratio ratio) : m_ratio(ratio) {}
 
     /// Makes the kernels, unless those at hand were made for the same three values. The number of iterations counts
-    /// only when kernels are made. Throws where there are none of this kind; sharpness goes from 10 to 500.
+    /// only when one of the three changes. Throws where there are none of this kind; sharpness goes from 10 to 500.
     void setFilterParameters(int sharpness, int filterSize, bool useTabulatedFilter, int maxIterations);
 
     const FilterSet& getFilterSet() const { return m_kernels; }
@@ -24,9 +24,9 @@ public:
 
 private:
     Ratio m_ratio;
-    FilterSet m_kernels; ///< empty until the first ones are made
-    int m_sharpness = 0;
-    int m_filterSize = 0;
+    FilterSet m_kernels; ///< those of the initial values are made on first use
+    int m_sharpness = 100;
+    int m_filterSize = 7;
     bool m_useTabulatedFilter = false;
 };
 

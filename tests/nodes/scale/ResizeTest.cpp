@@ -62,6 +62,9 @@ TEST(Resize, Sizes)
         {true,
          {{"setMethod", 42}},
          " could not resize\n  -  undefined resizing method. Please send a \"setMethod\" message"},
+        {false, {{"setScaleFractionNumerator", 1}, {"setMethod", 42}}, "[3][2880][1620]"},
+        {true, {{"maxCpuThreads", 0}}, "[3][1140][798]"},
+        {true, {{"setOutputImgWidth", 2881}, {"setMethod", 1}}, "could not resample nearest neighbour"},
     };
     for (const Case& c : cases)
         EXPECT_EQ(sizeOf(c.hasFixedSize, c.settings, 2880, 1620), c.size);
@@ -134,7 +137,8 @@ TEST(Resize, TellsTheLog)
     EXPECT_TRUE(log.contains("desired method changed to nn"));
     runner.send("setOutputImgWidth", 10);
     runner.send("setOutputImgHeight", 5);
-    runner.send("setFor83DownSampling", true);
+    for (int time = 0; time < 2; ++time)
+        EXPECT_TRUE(runner.send("setFor83DownSampling", true).stateChanged);
     runner.run(test::noiseImage(3, 10, 20));
     EXPECT_TRUE(log.contains("resizing 5 x 10 (from filterBorder [12:8][12:16] and effective size [0:5][0:10])"));
     EXPECT_TRUE(log.contains("input image 10 x 20 (mapped on AOI = 0)"));

@@ -105,8 +105,9 @@ TEST(DownSampleXtoY, KeepsKernelsUntilTheirParametersChange)
 {
     DownSampleXtoY sampler({3, 2});
     const auto coefficients = [&] { return sampler.getFilterSet().coefficients; };
-    sampler.setFilterParameters(100, 7, false, 100);
-    const Coefficients first = coefficients();
+    FilterSet usual;
+    usual.designKernels(7, {3, 2}, 100);
+    const Coefficients first = usual.coefficients;
     sampler.setFilterParameters(100, 7, false, 0);
     EXPECT_EQ(coefficients(), first);
     sampler.setFilterParameters(101, 7, false, 0);
@@ -129,6 +130,9 @@ TEST(DownSampleXtoY, KeepsKernelsUntilTheirParametersChange)
                   DownSampleXtoY({1, 1}).setFilterParameters(100, 7, true, 100);
               }).message(),
               "unsupported kernel size 7 for tabled 1:1/B filter");
+    const std::string overflow = asResult([&] { usual.setTabledKernels(9, {1, 1}, 9000); }).message();
+    EXPECT_EQ(overflow.find("invalid kernel for 1:1/B sharpness 9000 phase 0\n  - unsupported kernel: "), 0U)
+        << overflow;
 }
 
 }

@@ -58,7 +58,6 @@ bool Resize::setFor83DownSampling(const boost::any& value)
 void Resize::prepare(Frame& /*frame*/, const ImageShape& input)
 {
     const ImageShape remainder = lessCuts(input);
-
     if (m_hasFixedOutputSize) {
         m_hasArea = m_inputWidth > 0 && m_inputHeight > 0;
         m_area = m_hasArea ? Tobrik::AOI{m_inputOffsetY, m_inputHeight, m_inputOffsetX, m_inputWidth} : input.whole();

@@ -1,3 +1,4 @@
+#include "nodes/scale/ScaleTestSupport.h"
 #include "support/ChainRunner.h"
 #include "support/EglContextManager.h"
 #include "support/LogCapture.h"
@@ -106,18 +107,11 @@ TEST_F(ScaleGpu, TheExtraPassHasTheSettingsOfTheNode)
 TEST_F(ScaleGpu, ReadsAFileUntilTheShaderTakesIt)
 {
     const TemporaryDirectory directory;
-    const auto withPivots = [](const char* pivots) {
-        return formatString("<filterset><multiphasefilterset><numtabs>1</numtabs><numphases>2</numphases>"
-                            "<instep>3</instep><outstep>1</outstep><coordoffs/><scalefactor>1</scalefactor>"
-                            "<steps>3, 3</steps><pivot>%s</pivot><filters>1, 1</filters>"
-                            "</multiphasefilterset></filterset>",
-                            pivots);
-    };
     make("DownScaleFilterFile", {{"setFilterFile", directory.write("set", "<filterset/>")}}, noiseImage(3, 9, 12));
     EXPECT_EQ(outcome(), "Filter is invalid.\n  - filter set is empty");
-    directory.write("set", withPivots("0, 0"));
+    directory.write("set", filterFile(3, 1, 0, "1, 1"));
     EXPECT_EQ(outcome(), "Only constant pivots are supported.");
-    directory.write("set", withPivots("0"));
+    directory.write("set", filterFile(3, 1, 0, "1"));
     EXPECT_EQ(outcome(), "4 x 3");
     directory.write("set", "");
     graph->setFrame(noiseImage(3, 9, 15));

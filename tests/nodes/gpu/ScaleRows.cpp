@@ -1,4 +1,5 @@
 #include "nodes/gpu/TwinRow.h"
+#include "nodes/scale/ScaleTestSupport.h"
 #include "support/TemporaryDirectory.h"
 
 #include <cmath>
@@ -66,23 +67,11 @@ TwinRows downScaleRows()
     };
 }
 
-/// Four taps; 5 pixels become 2.
-std::string filterFile(int coordoffs)
-{
-    static const TemporaryDirectory directory;
-    return directory.write(
-        formatString("%d.xml", coordoffs),
-        formatString(
-            "<filterset><multiphasefilterset><numtabs>4</numtabs><numphases>2</numphases><instep>5</instep>"
-            "<outstep>2</outstep><coordoffs>%d</coordoffs><scalefactor>10</scalefactor><steps>4, 1</steps>"
-            "<pivot>1</pivot><filters>-1, 7.5, 4, -0.5, 1, 3, 8, -2</filters></multiphasefilterset></filterset>",
-            coordoffs));
-}
-
 TwinRow filterFileRow(const char* name, int coordoffs)
 {
     return TwinRow("DownScaleFilterFile", {}, noise(), 3, {"disable", true}).named(name).setUp([coordoffs] {
-        return Parameters{{"setFilterFile", filterFile(coordoffs)}};
+        static const TemporaryDirectory directory;
+        return Parameters{{"setFilterFile", directory.write("filter.xml", filterFile(5, 2, coordoffs, "1"))}};
     });
 }
 

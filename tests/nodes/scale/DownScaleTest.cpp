@@ -1,5 +1,6 @@
 #include "nodes/scale/DownScale.h"
 #include "nodes/scale/ImageWindow.h"
+#include "nodes/scale/ScaleTestSupport.h"
 #include "support/LogCapture.h"
 #include "support/OperationRunner.h"
 #include "support/TestImages.h"
@@ -11,6 +12,7 @@ namespace Kova
 namespace
 {
 
+using test::greatestDifference;
 using Runner = test::OperationRunner<DownScale>;
 using Settings = std::vector<std::pair<const char*, boost::any>>;
 
@@ -39,18 +41,6 @@ Image result(Runner& runner, const Settings& settings, const Image& input)
     Image copy;
     copy.duplicate(run(runner, settings, input), {}, Memory::StandardMemAllocator());
     return copy;
-}
-
-int greatestDifference(const Image& a, const Image& b)
-{
-    EXPECT_EQ(a.sizeText(), b.sizeText());
-    int greatest = 0;
-    for (int plane = 0; plane < std::min(a.planeCount(), b.planeCount()); ++plane)
-        for (int y = 0; y < std::min(a.rows(), b.rows()); ++y)
-            for (int x = 0; x < std::min(a.cols(), b.cols()); ++x)
-                greatest =
-                    std::max(greatest, std::abs(a.plane(plane).rowAddress(y)[x] - b.plane(plane).rowAddress(y)[x]));
-    return greatest;
 }
 
 TEST(DownScale, Sizes)

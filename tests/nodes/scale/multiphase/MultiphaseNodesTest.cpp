@@ -1,5 +1,6 @@
 #include "nodes/scale/DownScale32.h"
 #include "nodes/scale/DownScaleFilterFile.h"
+#include "nodes/scale/ScaleTestSupport.h"
 #include "support/GraphRunner.h"
 #include "support/LogCapture.h"
 #include "support/OperationRunner.h"
@@ -13,6 +14,7 @@ namespace Kova
 namespace
 {
 
+using test::filterFile;
 using Crcs = std::vector<std::uint32_t>;
 
 Image referencePicture()
@@ -35,15 +37,6 @@ public:
         Tobrik::copy(output, referencePicture());
     }
 };
-
-std::string filterFile(int instep = 5, int outstep = 2, int coordoffs = 1)
-{
-    return formatString("<filterset><multiphasefilterset><numtabs>4</numtabs><numphases>2</numphases>"
-                        "<instep>%d</instep><outstep>%d</outstep><coordoffs>%d</coordoffs><scalefactor>10</scalefactor>"
-                        "<steps>3, 2</steps><pivot>1, 2</pivot><filters>-1, 7.5, 4, -0.5, 1, 3, 8, -2</filters>"
-                        "</multiphasefilterset></filterset>",
-                        instep, outstep, coordoffs);
-}
 
 /// Why a frame fails, without the line of the node; else the size of its output.
 template <class Operation>

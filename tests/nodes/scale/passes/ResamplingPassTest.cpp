@@ -1,5 +1,6 @@
 #include "nodes/scale/passes/ResamplingPass.h"
 #include "nodes/scale/ScaleRatios.h"
+#include "nodes/scale/ScaleTestSupport.h"
 #include "nodes/scale/multiphase/DownscaleReference.h"
 #include "support/TestImages.h"
 
@@ -9,6 +10,8 @@ namespace Kova
 {
 namespace
 {
+
+using test::greatestDifference;
 
 using Work = ResamplingPass::Work;
 
@@ -41,17 +44,6 @@ Image resample(const Image& input, const FilterSet& kernels, Ratio ratio, const 
     parallel.setNumThreads(options.threads);
     pass.run(input, output, parallel, options.work);
     return output;
-}
-
-int greatestDifference(const Image& a, const Image& b)
-{
-    int greatest = a.sizeText() == b.sizeText() ? 0 : 65536;
-    for (int plane = 0; greatest < 65536 && plane < a.planeCount(); ++plane)
-        for (int y = 0; y < a.rows(); ++y)
-            for (int x = 0; x < a.cols(); ++x)
-                greatest =
-                    std::max(greatest, std::abs(a.plane(plane).rowAddress(y)[x] - b.plane(plane).rowAddress(y)[x]));
-    return greatest;
 }
 
 std::vector<FilterSet> kernelsFor(Ratio ratio)

@@ -52,6 +52,18 @@ private:
     SourceFrame m_frame;
 };
 
+/// Of a texture all planes, the fourth too.
+template <class Sample = std::uint16_t>
+Tobrik::img<Sample> pictureOf(const RenderOutput& output)
+{
+    if (output.dataType != DataType::Texture)
+        return std::get<Tobrik::img<Sample>>(output.value);
+    const auto& texture = std::get<ostra::Texture>(output.value);
+    Tobrik::img<Sample> image(texture.planes(), texture.height(), texture.width(), {}, Memory::StandardMemAllocator());
+    ostra::textureToImage(texture, image).throwIfError();
+    return image;
+}
+
 /// A described graph: the node "source", and behind it nodes of the given types, named "0", "1" and so on. The last is
 /// the render target.
 class ChainRunner : public GraphRunner
@@ -82,17 +94,10 @@ public:
 
     const RenderOutput& output() const { return last.outputs.at(0); }
     bool hasDrawn() const { return output().dataType == DataType::Texture; }
-    /// The result of the last frame; of a texture all planes, the fourth too.
     template <class Sample = std::uint16_t>
     Tobrik::img<Sample> picture() const
     {
-        if (!hasDrawn())
-            return std::get<Tobrik::img<Sample>>(output().value);
-        const auto& texture = std::get<ostra::Texture>(output().value);
-        Tobrik::img<Sample> image(texture.planes(), texture.height(), texture.width(), {},
-                                  Memory::StandardMemAllocator());
-        ostra::textureToImage(texture, image).throwIfError();
-        return image;
+        return pictureOf<Sample>(output());
     }
 
 private:

@@ -15,12 +15,6 @@ namespace
 using namespace test;
 using namespace std::string_literals;
 
-Image referenceColors(int planes)
-{
-    return referencePicture([](int c, int y, int x) { return 16 * referenceCode(y + 11 * c, x + 17 * c) + 5 * c; },
-                            planes);
-}
-
 TEST(BayerSensorPluginTest, listsItsTypes)
 {
     const auto plugin = makeBayerSensorPlugin(imageNodeType<Debayering>("debayering", {1, 0, 0, 41}));
@@ -42,9 +36,12 @@ TEST(BayerSensorPluginTest, reproducesReferencePictures)
     };
     const Case cases[] = {
         {"BayerSplit", referenceCodes(), {{"Pattern", "gbrg"s}}, {0x250aac1f, 0xdb58957c, 0x7f16caa8, 0x217348f8}},
-        {"BayerCombine", referenceColors(4), {{"Pattern", "bggr"s}}, {0xc9d00f7e}},
+        {"BayerCombine", referencePicture(referenceSample, 4), {{"Pattern", "bggr"s}}, {0xc9d00f7e}},
         {"BayerPatternColors", referenceCodes(), {{"pattern", "rggb"s}}, {0xfcf9209f, 0xdacde283, 0x217d4bab}},
-        {"Bayering", referenceColors(3), {{"Pattern", "gbrg"s}, {"R-G Gain", 1.1}, {"B-G Offset", -500}}, {0xd5b21e10}},
+        {"Bayering",
+         referencePicture(referenceSample, 3),
+         {{"Pattern", "gbrg"s}, {"R-G Gain", 1.1}, {"B-G Offset", -500}},
+         {0xd5b21e10}},
         {"BayerCrossTalkCorrection",
          markedMosaic(),
          {{"Central", 0.0}, {"Horizontal", -0.02}, {"Vertical", -0.01}, {"VerticalSkew", 0.03}},

@@ -191,7 +191,13 @@ BayerXtcLuts BayerXtcLuts::loadFile(const std::string& path)
 BayerXtcLuts BayerXtcLuts::parse(std::string text)
 {
     std::replace(text.begin(), text.end(), '\t', ' ');
-    return withContext([&] { return parseLines(XtcLineReader(text)); }, "Failed to read XTC lut data");
+    try {
+        return parseLines(XtcLineReader(text));
+    } catch (const ErrorValue& fault) {
+        throw ErrorValue(fault).addContext("Failed to read XTC lut data");
+    } catch (const std::bad_alloc& exception) {
+        throw ErrorValue("Failed to read XTC lut data: %s", exception.what());
+    }
 }
 
 void BayerXtcLuts::buildDefaultXtcLutText(std::ostream& stream)

@@ -15,6 +15,7 @@ public:
     static std::vector<std::string> inPorts() { return {"in0", "in1"}; }
 
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
+    bool namesNodeInPortError() const override { return false; }
     void prepare(Frame& frame, const ImageShape& input) override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
     int computedPlanes() const override { return allPlanes; }

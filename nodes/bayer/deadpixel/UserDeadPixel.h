@@ -15,6 +15,7 @@ class UserDeadPixel : public ImageOperation
 public:
     static const ParameterTable<UserDeadPixel>& parameters();
 
+    bool namesNodeInPortError() const override { return false; }
     void prepare(Frame& frame, const ImageShape& input) override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
 

@@ -9,10 +9,18 @@
 namespace Kova
 {
 
-/// Film and television metadata of one image. It travels in the metadata map under "ImageMetaData", as a shared
-/// pointer.
+/// Under this name the record travels in a metadata map, as a shared pointer.
+constexpr const char* imageMetaDataEntry = "ImageMetaData";
+
+/// Film and television metadata of one image.
 struct ImageMetaData
 {
+    ImageMetaData() = default;
+    ImageMetaData(std::string nodeType, std::string nodeName, std::string port, std::string input);
+
+    /// Forgets what the file said.
+    void reset();
+
     // Where the image entered the graph.
     std::string rootNodeIdA; ///< the type of the source node
     std::string rootNodeIdB; ///< its name

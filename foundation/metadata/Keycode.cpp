@@ -3,6 +3,14 @@
 namespace Kova
 {
 
+void keycode::clear()
+{
+    keycode cleared;
+    cleared.perfsPerFoot = perfsPerFoot;
+    cleared.perfsPerFrame = perfsPerFrame;
+    *this = cleared;
+}
+
 const FilmStock* findFilmStock(int manufacturerCode, int filmTypeCode)
 {
     static constexpr FilmStock stocks[] = {

@@ -10,6 +10,9 @@ struct keycode
 {
     static constexpr int none = 255;
 
+    /// Forgets the codes; the perforations stay.
+    void clear();
+
     int manufacturerCode = none;
     int filmTypeCode = none;
     std::string filmCode = "??";

@@ -2,6 +2,8 @@
 
 #include "foundation/ErrorValue.h"
 
+#include <cstdint>
+
 namespace Kova
 {
 
@@ -10,8 +12,13 @@ namespace Kova
 struct timecode
 {
     timecode() = default;
-    /// Values beyond their range, negative ones too, carry over into the next larger unit; days are dropped.
     timecode(int hours, int minutes, int seconds, int frames, int rateCode);
+
+    /// Takes the values and normalises them. The rate code 0 keeps the rate.
+    bool set(int hours, int minutes, int seconds, int frames, int rateCode);
+    /// Values beyond their range, negative ones too, carry over into the next larger unit; days are dropped. The time
+    /// code is valid afterwards.
+    bool normalize();
 
     /// -1 where the rate is not known.
     int framesPerSecond() const;
@@ -26,5 +33,9 @@ struct timecode
 
 /// The rate code becomes 0 where the result is an error.
 ErrorValue rateCodeFromFrameRate(float frameRate, int& rateCode);
+
+/// From a word of binary-coded decimals with the hours in its highest byte. One of all ones is not set: it gives
+/// 00:00:00:00, not valid.
+timecode timecodeFromBcd(std::uint32_t word, float frameRate);
 
 }

@@ -37,12 +37,8 @@ void NodeImgProcRoot::process(NodePortOut& port, const FrameInfo& frame)
         return;
     for (const std::string& input : inputManager()->getInputParameters(getId())) {
         NodePortOut& fed = getOutPort(inputManager()->getInputParameter(getId(), input));
-        auto metaData = std::make_shared<ImageMetaData>();
-        metaData->rootNodeIdA = getId().first();
-        metaData->rootNodeIdB = getId().second();
-        metaData->outPortName = fed.name();
-        metaData->inputName = input;
-        fed.getMetaData().set("ImageMetaData", std::move(metaData));
+        fed.getMetaData().set(imageMetaDataEntry,
+                              std::make_shared<ImageMetaData>(getId().first(), getId().second(), fed.name(), input));
     }
 }
 

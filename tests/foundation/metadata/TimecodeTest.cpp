@@ -1,6 +1,6 @@
 #include "foundation/metadata/Timecode.h"
 
-#include "foundation/metadata/Keycode.h"
+#include "foundation/metadata/ImageMetaData.h"
 
 #include <gtest/gtest.h>
 
@@ -33,6 +33,29 @@ TEST(Timecode, KnowsThreeRates)
         EXPECT_EQ(code, expected) << rate;
     }
     EXPECT_EQ(rateCodeFromFrameRate(50.0F, code).message(), "The frame rate value 50 is not supported.");
+}
+
+TEST(Timecode, SetKeepsTheRateAndMakesAnUnsetCodeValid)
+{
+    timecode code = timecodeFromBcd(0xFFFFFFFF, 25);
+    EXPECT_FALSE(code.isValid);
+    EXPECT_EQ(code.hours + code.minutes + code.seconds + code.frames, 0);
+    code.set(0, 0, 0, 26, 0);
+    EXPECT_TRUE(code.isValid);
+    EXPECT_EQ((std::array<int, 3>{code.seconds, code.frames, code.rateCode}), (std::array<int, 3>{1, 1, 2}));
+}
+
+TEST(ImageMetaData, ResetKeepsTheOriginAndThePerforations)
+{
+    ImageMetaData record("a", "b", "c", "d");
+    record.fileName = "file";
+    record.keyCode.filmCode = "KB";
+    record.keyCode.perfsPerFrame = 4;
+    record.reset();
+    EXPECT_EQ(record.rootNodeIdA + record.rootNodeIdB + record.outPortName + record.inputName + record.fileName,
+              "abcd");
+    EXPECT_EQ(record.keyCode.filmCode, "??");
+    EXPECT_EQ(record.keyCode.perfsPerFrame, 4);
 }
 
 TEST(Keycode, FindsFilmStocksByTheirCodes)

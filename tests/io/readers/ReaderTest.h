@@ -1,6 +1,7 @@
 #pragma once
 
 #include "io/readers/SkImgReadOp.h"
+#include "support/ImageFiles.h"
 #include "support/TemporaryDirectory.h"
 
 #include <gtest/gtest.h>
@@ -9,41 +10,6 @@
 
 namespace Kova::test
 {
-
-/// The bytes of a file, put together by hand.
-struct FileBytes
-{
-    explicit FileBytes(std::size_t headerSize, bool bigEndian = true) : bytes(headerSize, '\0'), isBig(bigEndian) {}
-
-    FileBytes& put(std::size_t offset, std::size_t size, std::uint32_t value)
-    {
-        bytes.resize(std::max(bytes.size(), offset + size));
-        for (std::size_t i = 0; i < size; ++i)
-            bytes[offset + (isBig ? size - 1 - i : i)] = static_cast<char>(value >> 8 * i);
-        return *this;
-    }
-    FileBytes& putText(std::size_t offset, const std::string& text)
-    {
-        bytes.resize(std::max(bytes.size(), offset + text.size()));
-        bytes.replace(offset, text.size(), text);
-        return *this;
-    }
-    /// Numbers of `size` bytes each.
-    FileBytes& add(std::size_t size, const std::vector<std::uint32_t>& values)
-    {
-        for (const std::uint32_t value : values)
-            put(bytes.size(), size, value);
-        return *this;
-    }
-    FileBytes& cut(std::size_t count)
-    {
-        bytes.resize(bytes.size() - count);
-        return *this;
-    }
-
-    std::string bytes;
-    bool isBig;
-};
 
 /// For each plane its samples, row by row.
 using Planes = std::vector<std::vector<int>>;

@@ -28,7 +28,8 @@ struct DebayerTask
 
 /// Computes the rows of a stripe of the output. Stripes may run at the same time.
 using StripeJob = std::function<void(const Stripe&)>;
-constexpr int minimumStripeRows = 8;
+/// Stripes start at multiples of this, and so on whole cells and blocks of every method.
+constexpr int stripeMultiple = 8;
 
 /// The rows of a mosaic that a method still needs.
 class MosaicRows

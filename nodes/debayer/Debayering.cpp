@@ -1,5 +1,7 @@
 #include "nodes/debayer/Debayering.h"
 
+#include "nodes/shared/BayerPattern.h"
+
 #include <utility>
 
 namespace Kova
@@ -80,7 +82,7 @@ const ParameterTable<Debayering>& Debayering::parameters()
         return Row(name, setting(field), defaultText).marks(&Debayering::m_areFiltersStale);
     };
     static const ParameterTable<Debayering> table{
-        ignored("pattern", "grbg", {"grbg", "gbrg", "rggb", "bggr"}),
+        ignored("pattern", "grbg", BayerPattern::names()),
         logged("threshold", setting(&DebayerSettings::threshold), "2048",
                "*** Directional Reconstruction Threshold %i"),
         logged("SaturationCorrection", stored(&Stored::saturationCorrection), "true", "*** SaturationCorrection %i"),
@@ -178,7 +180,7 @@ void Debayering::compute(const Image& input, Image& output, Frame& frame) const
         m_method->start({input.plane(0), m_settings, bitDepth, shift, output, &frame.allocator, m_filters.get()});
     if (output.planeCount() > 3)
         output.plane(3).zero();
-    frame.parallel.stripes(output.rows(), job, minimumStripeRows);
+    frame.parallel.stripes(output.rows(), job, stripeMultiple);
 }
 
 }

@@ -18,13 +18,6 @@ namespace
 
 using Entry = std::array<std::uint16_t, 3>;
 
-template <class Argument>
-void logWithoutName(const char* format, const Argument& argument)
-{
-    if (BasicLogger::instance().isEnabled(LogLevel::Message))
-        BasicLogger::instance().write(LogLevel::Message, formatString(format, argument));
-}
-
 /// Empty where the file can't be had. Pipes and devices might never end.
 std::string readTextFile(const std::string& path)
 {
@@ -94,11 +87,13 @@ std::string DeBayerLUT::GetLUTPath()
     const char* value = std::getenv("FW_LUT_PATH");
     std::string path = value ? value : "";
     if (path.empty() || path.size() > longestPath) {
-        logWithoutName("GetEnvironmentVariableA(DeBayerLUT::GetLUTPath  -  FW_LUT_PATH... returned the errorcode %d",
-                       path.empty() ? ENOENT : ENAMETOOLONG);
+        BasicLogger::instance().message(
+            "GetEnvironmentVariableA(DeBayerLUT::GetLUTPath  -  FW_LUT_PATH... returned the errorcode %d",
+            path.empty() ? ENOENT : ENAMETOOLONG);
         return {};
     }
-    logWithoutName("DeBayerLUT::GetLUTPath  -  GetEnvironmentVariableA(FW_LUT_PATH... returned successfully %s", path);
+    BasicLogger::instance().message(
+        "DeBayerLUT::GetLUTPath  -  GetEnvironmentVariableA(FW_LUT_PATH... returned successfully %s", path);
     if (path.back() != '/' && path.back() != '\\')
         path += path.find('\\') != std::string::npos ? '\\' : '/';
     return path;

@@ -25,6 +25,12 @@ constexpr Gpu cudaLinear{Gpu::Cuda, "Error rendering CudaDeBayerLinear."};
 constexpr Gpu cudaQen3{Gpu::Cuda, "Error rendering CudaDeBayerQen3-SW."};
 constexpr Gpu cudaQenHw{Gpu::Cuda, "Error rendering CudaDeBayerQen3-HW."};
 
+constexpr DebayerMethod alsoWithoutThreads(DebayerMethod method)
+{
+    method.needsThreads = false;
+    return method;
+}
+
 constexpr DebayerMethod methods[] = {
     {"default"},
     {"Zarn1",
@@ -50,16 +56,18 @@ constexpr DebayerMethod methods[] = {
      Result::HalfSize},
     {"Separate", 5, separate, cpuOnly, Range::Scaled, Result::HalfSize, checkSeparate},
     {"Split"},
-    {"HighSpeedA", 19, highSpeed, cpuOnly, Range::Scaled, Result::TwoThirds},
-    {"PQX-KOVA-1A", 6, pqx1A, cpuOnly, Range::Ignored},
-    {"PQX-KOVA-1B", 7, pqx1B, cpuOnly, Range::Ignored},
+    alsoWithoutThreads({"HighSpeedA", 19, highSpeed, cpuOnly, Range::Scaled, Result::TwoThirds}),
+    alsoWithoutThreads({"PQX-KOVA-1A", 6, pqx1A, cpuOnly, Range::Ignored}),
+    alsoWithoutThreads({"PQX-KOVA-1B", 7, pqx1B, cpuOnly, Range::Ignored}),
     {"PQX-KOVA-mix-1A", 8, pqxMix1A},
     {"PQX-KOVA-mix-1B", 9, pqxMix1B, {Gpu::Cuda, "Error rendering CudaDeBayerPqx."}},
     {"PQX-KOVA-mix-1C", 10, pqxMix1C},
-    {"PQX-KOVA-sharp", 11, pqxSharp, cpuOnly, Range::Ignored},
-    {"PQX-KOVA-hw", 12, pqxHw, cpuOnly, Range::Ignored},
-    {"QEN-3-SREF", 17, qen3Reference, cpuOnly, Range::Declared, Result::Picture, checkQen3Reference, qen3Family},
-    {"QEN-HW-SREF", 18, qenHwReference, cpuOnly, Range::Declared, Result::Picture, checkQenHwReference, qenHwFamily},
+    alsoWithoutThreads({"PQX-KOVA-sharp", 11, pqxSharp, cpuOnly, Range::Ignored}),
+    alsoWithoutThreads({"PQX-KOVA-hw", 12, pqxHw, cpuOnly, Range::Ignored}),
+    alsoWithoutThreads(
+        {"QEN-3-SREF", 17, qen3Reference, cpuOnly, Range::Declared, Result::Picture, checkQen3Reference, qen3Family}),
+    alsoWithoutThreads({"QEN-HW-SREF", 18, qenHwReference, cpuOnly, Range::Declared, Result::Picture,
+                        checkQenHwReference, qenHwFamily}),
     {"QEN-3", 13, qen3, cudaQen3, Range::Declared, Result::Picture, checkQen3, qen3Family},
     {"QEN-HW", 14, qenHw, cudaQenHw, Range::Declared, Result::Picture, checkQenHw, qenHwFamily},
     {"QEN-3-SM", 15, qen3, cudaQen3, Range::Declared, Result::Picture, checkQen3, qen3Family},

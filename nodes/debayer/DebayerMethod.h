@@ -60,6 +60,7 @@ struct DebayerMethod
     Result result = Result::Picture;
     void (*check)(const DebayerSettings& settings, const ErrorObject& node) = nullptr;
     QenSettings DebayerSettings::*qen = nullptr;
+    bool needsThreads = true; ///< otherwise a thread count below 1 means the calling thread
 };
 
 }

@@ -153,6 +153,8 @@ int Debayering::getQenWeightMatrixSize() const
 void Debayering::prepare(Frame& frame, const ImageShape& input)
 {
     m_method->checkFrame(m_settings, input.rows, input.cols, frame.node);
+    if (m_method->needsThreads)
+        frame.parallel.parts(); // throws where there are none
     if (m_method->result == Result::PictureAndDirections && m_settings.mirrorsBorder)
         frame.node.logDebug("process: Using special border handling.");
     if (m_method->result == Result::TwoThirds && m_areFiltersStale) {
@@ -180,7 +182,10 @@ void Debayering::compute(const Image& input, Image& output, Frame& frame) const
         m_method->start({input.plane(0), m_settings, bitDepth, shift, output, &frame.allocator, m_filters.get()});
     if (output.planeCount() > 3)
         output.plane(3).zero();
-    frame.parallel.stripes(output.rows(), job, stripeMultiple);
+    if (frame.parallel.numThreads() < 1)
+        job({0, output.rows()});
+    else
+        frame.parallel.stripes(output.rows(), job, stripeMultiple);
 }
 
 }

@@ -230,6 +230,13 @@ TEST(Debayering, FlatColorsComeBackToTheEdge)
     }
 }
 
+TEST(Debayering, SomeMethodsNeedNoThreads)
+{
+    const Image mosaic = referenceMosaic(1);
+    for (const char* method : {"HighSpeedA", "PQX-KOVA-hw", "QEN-3-SREF"})
+        EXPECT_EQ(crcsOf(run(method, {{"maxCpuThreads", 0}}, mosaic)), crcsOf(run(method, {}, mosaic))) << method;
+}
+
 TEST(Debayering, SeparateWeighsTheTwoGreens)
 {
     // With three threads, stripes of the output start at rows 8 and 16.
@@ -334,6 +341,7 @@ TEST(Debayering, RefusesWhatItCannotDo)
         const char* text;
     };
     for (const Case& c : {
+             Case{"Zarn1", {{"maxCpuThreads", 0}}, "Invalid number of threads 0"},
              Case{"Zarn1-SM", {}, "internal error: invalid value 22 of debayer method"},
              Case{"HighSpeedA", {{"setDebayerHighSpeedSharpnessG", 8.5}}, "invalid HighSpeedA sharpness 8.5"},
              Case{"HighSpeedA", {{"setDebayerHighSpeedSharpnessRB", std::nan("")}}, "invalid HighSpeedA sharpness"},

@@ -19,14 +19,27 @@ void main() {
     gl_FragColor = vec4(fromRed.y == 0 ? color : color.bgr, 1.0);
 })";
 
+/// The CPU half gets every message too. These it alone loads and logs.
+std::vector<Parameter<GpuDebayering>> leftToTheTwin()
+{
+    std::vector<Parameter<GpuDebayering>> rows;
+    for (const char* name : {"SaturationCorrection", "DeSaturationGain", "DeSaturationOffset", "borderhandling",
+                             "XTalkCorrect", "LUTFile", "PreLUTMatrix", "PostLUTMatrix"})
+        rows.emplace_back(name, [](GpuDebayering&, const boost::any&) { return false; });
+    return rows;
+}
+
 }
 
 const ParameterTable<GpuDebayering>& GpuDebayering::parameters()
 {
-    static const ParameterTable<GpuDebayering> table{
-        {"pattern", &GpuDebayering::setPattern},
-        {"setGPURenderMode", &GpuDebayering::m_renderMode},
-    };
+    static const auto table =
+        ParameterTable<GpuDebayering>{
+            {"pattern", &GpuDebayering::setPattern},
+            {"setGPURenderMode", &GpuDebayering::m_renderMode},
+            {"threshold", &GpuDebayering::m_threshold},
+        }
+            .with(leftToTheTwin());
     return table;
 }
 

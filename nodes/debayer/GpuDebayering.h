@@ -21,6 +21,7 @@ private:
     bool setPattern(const std::string& text);
 
     BayerPattern m_pattern{"GRBG"};
+    int m_threshold = 2048; ///< only stored
     std::string m_renderMode = "CUDA";
 };
 

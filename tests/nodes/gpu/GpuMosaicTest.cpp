@@ -1,5 +1,6 @@
 #include "support/ChainRunner.h"
 #include "support/EglContextManager.h"
+#include "support/LogCapture.h"
 #include "support/TestImages.h"
 
 #include <gtest/gtest.h>
@@ -82,6 +83,18 @@ TEST_F(GpuDebayeringTest, SaysWhyItCannotDraw)
         EXPECT_EQ(run(noiseImage(1, 8, 8), {{"DebayerMethod", method}, {"setGPURenderMode", mode}}),
                   "Processing failed in node ElementID(debayering:0).\n  - " + cause)
             << method << " with " << mode;
+}
+
+TEST_F(GpuDebayeringTest, LeavesLoadingAndLoggingToTheTwin)
+{
+    const LogCapture log;
+    ASSERT_EQ(run(noiseImage(1, 8, 8), {{"setGPURenderMode", "OpenGL"s}, {"LUTFile", "nowhere"s}, {"threshold", 77}}),
+              "");
+    const std::string text = log.text();
+    for (const char* line : {"LoadLUT failed.", "Reconstruction Threshold 77"}) {
+        EXPECT_TRUE(log.contains(line)) << line;
+        EXPECT_EQ(text.find(line), text.rfind(line)) << line;
+    }
 }
 
 TEST(GpuMosaic, RefusesWhatTheTwinRefuses)

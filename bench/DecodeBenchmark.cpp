@@ -1,4 +1,5 @@
 #include "SceneFrame.h"
+#include "Succeeded.h"
 
 #include "KovaRaw/KovaRaw.h"
 
@@ -36,14 +37,12 @@ void decodeFrames(benchmark::State& state, const Kova::test::RecordedFrame& fram
     KovaRawImageDecoder decoder;
     decoder.setNumCpus(static_cast<int>(state.range(0)));
     RgbImageDataTpl<Sample> image;
-    ErrorValue result = decoder.setup(settings);
-    const auto read = [&] { return decoder.read(image, frame.data(), frame.size()); };
-    if (!result.isError())
-        result = read();
-    if (result.isError())
-        return state.SkipWithError(result.getMsg());
+    const auto read = [&] { return succeeded(state, decoder.read(image, frame.data(), frame.size())); };
+    if (!succeeded(state, decoder.setup(settings)) || !read())
+        return;
     for (auto _ : state)
-        read();
+        if (!read())
+            break;
     state.counters["fps"] = benchmark::Counter(static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);
 }
 
@@ -63,14 +62,16 @@ void changeWhiteBalance(benchmark::State& state)
     const Kova::test::RecordedFrame frame = sceneFrame(2880, 1620);
     KovaRawImageDecoder decoder;
     KovaRawDecoderSettings settings;
-    decoder.setup(settings);
     RgbImageDataTpl<unsigned short> image;
-    decoder.read(image, frame.data(), frame.size());
+    if (!succeeded(state, decoder.setup(settings)) ||
+        !succeeded(state, decoder.read(image, frame.data(), frame.size())))
+        return;
     double temperature = 3200;
     for (auto _ : state) {
         temperature = temperature == 3200 ? 5600 : 3200;
         settings.setAdoptedWhite(KOVARAW_ILLUMINATION_PLANCK, temperature, 0.0, true);
-        decoder.setup(settings);
+        if (!succeeded(state, decoder.setup(settings)))
+            break;
     }
 }
 

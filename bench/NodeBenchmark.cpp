@@ -1,10 +1,12 @@
 #include "SceneFrame.h"
+#include "Succeeded.h"
 
 #include "api/KovaInternalImageHandler.h"
 
 #include <benchmark/benchmark.h>
 
 #include <memory>
+#include <stdexcept>
 
 using KovaRawPrivate::KovaInternalImageHandler;
 
@@ -22,14 +24,17 @@ struct Chain
     {
         handler.applyRenderMode(KovaRaw::KovaRawDecoder::KOVARAW_RENDER_CPU);
         handler.setNumThreads(threads);
-        handler.parameterize(KovaRaw::KovaRawDecoderSettings());
-        decode();
+        KovaRaw::ErrorValue result = handler.parameterize(KovaRaw::KovaRawDecoderSettings());
+        if (!result.isError())
+            result = decode();
+        if (result.isError())
+            throw std::runtime_error(result.getMsg());
     }
 
-    void decode()
+    KovaRaw::ErrorValue decode()
     {
         const auto* samples = reinterpret_cast<const unsigned char*>(frame.data()) + sizeof(Kova::KovaFileHeaderV3);
-        handler.decode({samples, 2880, 1620, true}, image);
+        return handler.decode({samples, 2880, 1620, true}, image);
     }
     Kova::GraphStatistics statistics() { return handler.renderManager().statistics(); }
 };
@@ -46,7 +51,8 @@ void registerNodeBenchmarks()
                 Kova::formatString("%s/threads:%d", statistics.nodeTimings[i].node, threads).c_str(),
                 [chain, i](benchmark::State& state) {
                     for (auto _ : state) {
-                        chain->decode();
+                        if (!succeeded(state, chain->decode()))
+                            break;
                         state.SetIterationTime(chain->statistics().nodeTimings[i].seconds);
                     }
                 })

@@ -6,5 +6,13 @@
 #if defined(KOVARAW_NO_TARGET_CLONES) || !defined(__x86_64__) || !defined(__GNUC__) || defined(__clang__)
 #define KOVARAW_CLONES
 #else
-#define KOVARAW_CLONES __attribute__((target_clones("default", "avx2"), flatten))
+#define KOVARAW_CLONES __attribute__((target_clones("default", "avx2", "arch=x86-64-v4"), flatten))
+#endif
+
+/// Before a loop in which no round touches what another writes, where `__restrict` can't say so because the output may
+/// be the input itself.
+#if defined(__clang__)
+#define KOVARAW_INDEPENDENT_ITERATIONS
+#else
+#define KOVARAW_INDEPENDENT_ITERATIONS _Pragma("GCC ivdep")
 #endif

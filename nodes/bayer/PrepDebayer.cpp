@@ -6,7 +6,6 @@
 #include "nodes/shared/MosaicPass.h"
 #include "nodes/shared/MosaicRows.h"
 #include "nodes/shared/QLutCurve.h"
-#include "nodes/shared/SampleTable.h"
 
 #include <utility>
 
@@ -16,17 +15,6 @@ namespace
 {
 
 constexpr const char* presets[] = {"OrvelDefault", "free", "off"};
-
-template <QLutDirection direction>
-void compand(const std::uint16_t* in, std::uint16_t* out, int width)
-{
-    static const std::vector<std::uint16_t> table = [] {
-        std::vector<std::uint16_t> entries(lutEntries);
-        fillQLut(entries.data(), {1023, 2047, 4095, 8191, 16383, 32767, 65535}, {}, direction);
-        return entries;
-    }();
-    lookUpSamples(in, out, width, table.data());
-}
 
 }
 
@@ -105,7 +93,7 @@ void PrepDebayer::processStripe(const Mosaic& codes, Mosaic& framed, const Strip
     const auto linear = [&](int y) { return ring.rowAddress(y % 3); };
     const auto expand = [&](int y) {
         if (y >= 0 && y < codes.rows())
-            compand<QLutDirection::Expand>(codes.rowAddress(y), linear(y), width);
+            compandOctaves(codes.rowAddress(y), linear(y), width, QLutDirection::Expand);
     };
     const XtcCorrection correction{m_luts, m_index, m_tetrahedral};
 
@@ -117,7 +105,7 @@ void PrepDebayer::processStripe(const Mosaic& codes, Mosaic& framed, const Strip
             correction.correctRow(linear(y - 1), linear(y), linear(y + 1), linear(y), width, y);
         std::uint16_t* const out = framed.rowAddress(y + m_overscan) + m_overscan;
         balanceRow(linear(y), out, width, {gainAt(0, y), gainAt(1, y), m_dataOffset, std::min(m_bitDepth, 16)});
-        compand<QLutDirection::Compress>(out, out, width);
+        compandOctaves(out, out, width, QLutDirection::Compress);
         mirrorEnds(out, width, m_overscan);
     }
 }

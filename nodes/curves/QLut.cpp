@@ -64,8 +64,17 @@ GpuPasses QLut::gpuPasses(Frame& frame, const ImageShape& input) const
     return CurveOperation::gpuPasses(frame, input);
 }
 
+void QLut::row(ConstRows in, Rows out, int width, int y) const
+{
+    if (!m_hasOctaves)
+        return CurveOperation::row(in, out, width, y);
+    for (int plane = 0; plane < in.planes(); ++plane)
+        compandOctaves(in[plane], out[plane], width, m_direction);
+}
+
 const SKlut<std::uint16_t>& QLut::generateLut()
 {
+    m_hasOctaves = m_points == defaultQuantizationPoints && m_levels.empty();
     return m_generator.lutForTexts(m_points, m_levels, m_direction);
 }
 

@@ -30,6 +30,7 @@ public:
     static const ParameterTable<QLut>& parameters();
 
     GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
+    void row(ConstRows in, Rows out, int width, int y) const override;
 
 private:
     const SKlut<std::uint16_t>& generateLut() override;
@@ -38,6 +39,7 @@ private:
     QLutGenerator m_generator;
     std::string m_points = defaultQuantizationPoints;
     std::string m_levels;
+    bool m_hasOctaves = false; ///< the table is that of the default parameters
 };
 
 }

@@ -1,6 +1,8 @@
 #include "nodes/shared/QLutCurve.h"
 
 #include "foundation/ErrorValue.h"
+#include "foundation/TargetClones.h"
+#include "foundation/memory/ReadAhead.h"
 
 #include <algorithm>
 
@@ -42,6 +44,44 @@ void expand(std::uint16_t* entries, const Segment& segment)
     }
 }
 
+/// Octave i, from 1 on, is the line 512 i + value / 2^i. The curve is the lowest of these lines.
+KOVARAW_CLONES
+void compressOctaves(const std::uint16_t* in, std::uint16_t* out, int width)
+{
+    const auto convert = [=](std::ptrdiff_t x) {
+        const std::uint16_t value = in[x];
+        std::uint16_t code = value;
+        for (int octave = 1; octave <= 6; ++octave)
+            code = std::min(code, static_cast<std::uint16_t>(512 * octave + (value >> octave)));
+        out[x] = code;
+    };
+    forEachColumn(width, convert, in);
+}
+
+/// The slope doubles at the codes 1024, 1536 ... 3584, so the curve is a sum of ramps that start there. What is no code
+/// of 12 bits becomes 0.
+KOVARAW_CLONES
+void expandOctaves(const std::uint16_t* in, std::uint16_t* out, int width)
+{
+    const auto ramp = [](std::int16_t value, std::int16_t start) { return (value > start ? value : start) - start; };
+    const auto convert = [=](std::ptrdiff_t x) {
+        const auto code = static_cast<std::int16_t>(in[x]);
+        // These start half a code early: a code stands for the middle of its values.
+        int steepRamps = 0;
+        for (int knee = 3584; knee >= 1536; knee -= 512)
+            steepRamps =
+                2 * steepRamps + ramp(static_cast<std::int16_t>(2 * code), static_cast<std::int16_t>(2 * knee - 1));
+        const auto value = static_cast<std::uint16_t>(code + ramp(code, 1024) + steepRamps);
+        out[x] = in[x] >> 12 == 0 ? value : 0;
+    };
+    forEachColumn(width, convert, in);
+}
+
+}
+
+void compandOctaves(const std::uint16_t* in, std::uint16_t* out, int width, QLutDirection direction)
+{
+    direction == QLutDirection::Compress ? compressOctaves(in, out, width) : expandOctaves(in, out, width);
 }
 
 void fillQLut(std::uint16_t* entries, const std::vector<int>& points, const std::vector<int>& levels,

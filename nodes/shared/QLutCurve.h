@@ -16,4 +16,7 @@ enum class QLutDirection
 void fillQLut(std::uint16_t* entries, const std::vector<int>& points, const std::vector<int>& levels,
               QLutDirection direction);
 
+/// What the table for the points 1023, 2047, 4095 ... 65535 gives, without the table. `out` may be `in`.
+void compandOctaves(const std::uint16_t* in, std::uint16_t* out, int width, QLutDirection direction);
+
 }

@@ -15,11 +15,8 @@ void fillEntries(std::uint16_t* entries, const Curve& curve)
         entries[i] = toSample(curve(i));
 }
 
-inline void lookUpSamples(const std::uint16_t* in, std::uint16_t* out, int width, const std::uint16_t* entries)
-{
-    for (int x = 0; x < width; ++x)
-        out[x] = entries[in[x]];
-}
+/// `out` may be `in`.
+void lookUpSamples(const std::uint16_t* in, std::uint16_t* out, int width, const std::uint16_t* entries);
 
 /// Replaces the samples of the first `planes` planes by their entries.
 inline void lookUpRows(const ConstRows& in, const Rows& out, int planes, int width, const std::uint16_t* entries)

@@ -97,6 +97,36 @@ TEST(ColorNodes, GiveTheKnownColors)
     expectPixel<ColorBalance>("balance", {{"setColorBalanceBlue", 0.5}}, {3, 3, 3}, {3, 3, 2});
 }
 
+TEST(ColorNodes, MatrixEqualsThePlainFormula)
+{
+    struct Case
+    {
+        double diagonal;
+        double others;
+        int black;
+    };
+    // The last three give results beyond the range of an int.
+    for (const Case& c : {Case{1.37, -0.21, 256},
+                          {0.5, 0.25, 0},
+                          {1000.0, 1000.0, -65535},
+                          {1e6, -0.3, 256},
+                          {3.0, 0.1, -2000000000},
+                          {std::nan(""), 0.1, 0}})
+        for (const int threads : {1, 7}) {
+            const Image input = noiseImage(3, 9, 301);
+            const Image expected = makeImage(3, 9, 301, [&](int plane, int y, int x) {
+                const auto term = [&](int from) {
+                    return (input.plane(from).rowAddress(y)[x] - c.black) * (from == plane ? c.diagonal : c.others);
+                };
+                return toSample(((term(1) + term(0)) + term(2)) + (c.black + 0.5));
+            });
+            OperationRunner<ColorMatrix> runner(threads);
+            for (const NodeMessage& message : matrix(c.diagonal, c.others, {{"setImageDataOffsetValue", c.black}}))
+                runner.send(message.name, message.value);
+            EXPECT_EQ(crcsOf(runner.run(input)), crcsOf(expected)) << c.diagonal << " around " << c.black;
+        }
+}
+
 TEST(ColorNodes, KeepTheirRulesAtTheEdges)
 {
     constexpr int greatestInt = std::numeric_limits<int>::max();

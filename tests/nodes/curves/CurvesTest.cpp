@@ -149,6 +149,29 @@ TEST(Curves, ExpandedCodesCompressToThemselves)
         ASSERT_EQ(compressed.plane(0).rowAddress(code / 256)[code % 256], code);
 }
 
+TEST(Curves, QuantisationFollowsItsTableForEverySample)
+{
+    // Rows with a rest behind the last whole block.
+    const Image samples = makeImage(2, 219, 301, [](int plane, int y, int x) { return 301 * y + x + 7 * plane; });
+    for (const QLutDirection direction : {QLutDirection::Expand, QLutDirection::Compress}) {
+        CurveRunner<QLut> runner({}, QLut(direction));
+        for (const auto& [points, levels] : {std::pair<std::string, std::string>(defaultQuantizationPoints, ""),
+                                             {defaultQuantizationPoints, "2"},
+                                             {"511,65535", ""},
+                                             {defaultQuantizationPoints, ""}})
+        {
+            runner.send("setQuantizationPoints", points);
+            runner.send("setQuantizationLevels", levels);
+            QLutGenerator generator;
+            const std::uint16_t* entries = generator.lutForTexts(points, levels, direction).channel(0);
+            const Image expected = makeImage(2, samples.rows(), samples.cols(), [&](int plane, int y, int x) {
+                return entries[samples.plane(plane).rowAddress(y)[x]];
+            });
+            EXPECT_EQ(crcsOf(runner.run(samples)), crcsOf(expected)) << points << " / " << levels;
+        }
+    }
+}
+
 int timesFilled = 0;
 void countFills(std::uint16_t* entries, int value)
 {

@@ -161,20 +161,37 @@ BayerXtcLuts parseLines(XtcLineReader reader)
     return luts;
 }
 
-}
-
-XtcLut3D::XtcLut3D(int size) : m_size(size), m_vertices(at(size, 0, 0)), m_activeCells(m_vertices.size()) {}
-
-void XtcLut3D::set(int i, int j, int k, int correction)
+/// The cells around each vertex that has a correction; everything where these are too many to be worth testing.
+std::vector<XtcRegion> findActiveRegions(const XtcLut3D& lut, const std::vector<std::uint8_t>& cellOfSample)
 {
-    m_vertices[at(i, j, k)] = correction;
-    for (int corner = 0; correction != 0 && corner < 8; ++corner) {
-        std::uint8_t& cell = m_activeCells[at(std::max(i - (corner & 1), 0), std::max(j - (corner >> 1 & 1), 0),
-                                              std::max(k - (corner >> 2), 0))];
-        m_activeCount += cell == 0;
-        cell = 1;
-    }
+    constexpr std::size_t mostRegions = 32;
+    const auto firstSample = [&](int cell) {
+        return std::lower_bound(cellOfSample.begin(), cellOfSample.end(), cell) - cellOfSample.begin();
+    };
+    std::vector<XtcRegion> regions;
+    forVerticesInTextOrder(lut.size(), [&](int i, int j, int k) {
+        if (lut.vertices()[lut.at(i, j, k)] == 0.0 || regions.size() > mostRegions)
+            return;
+        const int vertex[] = {i, j, k};
+        XtcRegion region{};
+        for (int axis = 0; axis < 3; ++axis) {
+            const auto begin = firstSample(vertex[axis] - 1);
+            const auto end = firstSample(vertex[axis] + 1);
+            if (begin == end)
+                return;
+            region.least[axis] = static_cast<std::uint16_t>(begin);
+            region.greatest[axis] = static_cast<std::uint16_t>(end - 1);
+        }
+        regions.push_back(region);
+    });
+    if (regions.size() > mostRegions)
+        return {{{0, 0, 0}, {65535, 65535, 65535}}};
+    return regions;
 }
+
+}
+
+XtcLut3D::XtcLut3D(int size) : m_size(size), m_vertices(at(size, 0, 0)) {}
 
 BayerXtcLuts BayerXtcLuts::loadByPreset(const std::string& preset, const std::string& path)
 {
@@ -228,6 +245,8 @@ XtcIndexTable::XtcIndexTable(const BayerXtcLuts& luts, int dataOffset)
         cell.push_back(static_cast<std::uint8_t>(std::min(static_cast<int>(scaled), cells - 1)));
         fraction.push_back(scaled - cell.back());
     }
+    activeRegions[0] = findActiveRegions(luts.first, cell);
+    activeRegions[1] = findActiveRegions(luts.second, cell);
 }
 
 }

@@ -19,19 +19,13 @@ public:
     int size() const { return m_size; } ///< vertices per axis
     /// The place of a vertex, and of the cell that begins there.
     std::size_t at(int i, int j, int k) const { return static_cast<std::size_t>((i * m_size + j) * m_size + k); }
-    void set(int i, int j, int k, int correction);
+    void set(int i, int j, int k, int correction) { m_vertices[at(i, j, k)] = correction; }
 
     const double* vertices() const { return m_vertices.data(); }
-    /// 1 for the cells with a correction at one of their corners.
-    const std::uint8_t* activeCells() const { return m_activeCells.data(); }
-    /// Whether most cells correct nothing.
-    bool isSparse() const { return 2 * m_activeCount < m_activeCells.size(); }
 
 private:
     int m_size = 0;
     std::vector<double> m_vertices;
-    std::vector<std::uint8_t> m_activeCells;
-    std::size_t m_activeCount = 0;
 };
 
 /// What corrects the cross-talk between neighbouring sites: a table for each of the two green sites of a colour cell.
@@ -53,6 +47,13 @@ struct BayerXtcLuts
     XtcLut3D second;
 };
 
+/// A range of samples on each axis of a table, both ends included.
+struct XtcRegion
+{
+    std::uint16_t least[3];
+    std::uint16_t greatest[3];
+};
+
 /// For every 16-bit sample the cell of the grid in which it lies, and how far across.
 struct XtcIndexTable
 {
@@ -63,6 +64,8 @@ struct XtcIndexTable
     std::vector<float> places;
     std::vector<std::uint8_t> cell;
     std::vector<double> fraction;
+    /// Of the first and of the second table: outside of these few regions it corrects nothing.
+    std::vector<XtcRegion> activeRegions[2];
 };
 
 }

@@ -12,8 +12,8 @@ struct XtcCorrection
     static constexpr int border = 2;
     static bool touchesRow(int y, int rows) { return y >= border && y < rows - border; }
 
-    /// Writes only the corrected sites of row y. None of them is a neighbour of another, so `out` may be `row`, and
-    /// the rows around it may be corrected already.
+    /// `out` holds a copy of row y, of which only the corrected sites are written. None of them is a neighbour of
+    /// another, so `out` may be `row`, and the rows around it may be corrected already.
     void correctRow(const std::uint16_t* above, const std::uint16_t* row, const std::uint16_t* below,
                     std::uint16_t* out, int width, int y) const;
 

@@ -118,5 +118,28 @@ TEST(BayerXtcTest, correctsAsPlainFormula)
         }
 }
 
+TEST(BayerXtcTest, skipsOnlySitesThatNeedNoCorrection)
+{
+    const BayerXtcLuts luts = BayerXtcLuts::loadByPreset("OrvelDefault", "");
+    test::OperationRunner<BayerXtc> runner(7);
+    // The last two leave cells without any sample.
+    for (const int offset : {256, 0, -3000, 60000}) {
+        const XtcIndexTable index(luts, offset);
+        std::vector<int> cellEnds{0, 65535};
+        for (int sample = 1; sample < 65536; ++sample)
+            if (index.cell[std::size_t(sample)] != index.cell[std::size_t(sample - 1)])
+                cellEnds.insert(cellEnds.end(), {sample - 1, sample});
+        const Image mosaic =
+            test::makeImage(1, 60, 1701, [&, noise = test::noiseImage(1, 60, 1701)](int, int y, int x) {
+                const std::size_t random = noise.plane(0).rowAddress(y)[x];
+                return y < 30 ? cellEnds[random % cellEnds.size()] : int(random >> (x / 200));
+            });
+        const Image expected = test::makeImage(
+            1, 60, 1701, [&](int, int y, int x) { return plainlyCorrected(mosaic.plane(0), y, x, luts, index); });
+        runner.send("setImageDataOffsetValue", offset);
+        EXPECT_EQ(test::crcsOf(runner.run(mosaic)), test::crcsOf(expected)) << offset;
+    }
+}
+
 }
 }

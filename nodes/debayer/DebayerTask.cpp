@@ -1,31 +1,37 @@
 #include "nodes/debayer/DebayerTask.h"
 
 #include "foundation/TargetClones.h"
+#include "foundation/memory/ReadAhead.h"
 
 #include <algorithm>
+#include <array>
 
 namespace Kova
 {
 namespace
 {
 
+using SamplePair = std::array<std::uint16_t, 2>;
+
 KOVARAW_CLONES
 void splitRow(const std::uint16_t* in, std::uint16_t* __restrict even, std::uint16_t* __restrict odd, int pairs,
               std::uint16_t maximum, int shift)
 {
-    for (int i = 0; i < pairs; ++i) {
+    const auto split = [=](std::ptrdiff_t i) {
         even[i] = static_cast<std::uint16_t>(std::min(in[2 * i], maximum) << shift);
         odd[i] = static_cast<std::uint16_t>(std::min(in[2 * i + 1], maximum) << shift);
-    }
+    };
+    forEachColumn(pairs, split, reinterpret_cast<const SamplePair*>(in));
 }
 
 KOVARAW_CLONES
 void joinRow(const std::uint16_t* even, const std::uint16_t* odd, std::uint16_t* __restrict out, int pairs)
 {
-    for (int i = 0; i < pairs; ++i) {
+    const auto join = [=](std::ptrdiff_t i) {
         out[2 * i] = even[i];
         out[2 * i + 1] = odd[i];
-    }
+    };
+    forEachColumn(pairs, join, reinterpret_cast<const SamplePair*>(out));
 }
 
 }

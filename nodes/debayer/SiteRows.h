@@ -112,9 +112,11 @@ private:
     const std::uint16_t* m_beside[5];
 };
 
-inline int difference(const Window& w, int i, int dy1, int dx1, int dy2, int dx2)
+/// `Int` is the type in which a kernel computes: the narrower, the more sites share a register.
+template <class Int = int>
+Int difference(const Window& w, int i, int dy1, int dx1, int dy2, int dx2)
 {
-    return std::abs(w(i, dy1, dx1) - w(i, dy2, dx2));
+    return static_cast<Int>(std::abs(static_cast<Int>(w(i, dy1, dx1) - w(i, dy2, dx2))));
 }
 
 inline int diagonalSum(const Window& w, int i)
@@ -128,12 +130,12 @@ struct Activity
     int horizontal;
     int vertical;
 };
-inline Activity greenActivity(const Window& m, int i)
+template <class Int = int>
+Activity greenActivity(const Window& m, int i)
 {
-    return {2 * difference(m, i, 0, -1, 0, 1) + difference(m, i, -1, -2, -1, 0) + difference(m, i, -1, 0, -1, 2) +
-                difference(m, i, 1, -2, 1, 0) + difference(m, i, 1, 0, 1, 2),
-            2 * difference(m, i, -1, 0, 1, 0) + difference(m, i, -2, -1, 0, -1) + difference(m, i, 0, -1, 2, -1) +
-                difference(m, i, -2, 1, 0, 1) + difference(m, i, 0, 1, 2, 1)};
+    const auto d = [&](int dy1, int dx1, int dy2, int dx2) { return difference<Int>(m, i, dy1, dx1, dy2, dx2); };
+    return {2 * d(0, -1, 0, 1) + d(-1, -2, -1, 0) + d(-1, 0, -1, 2) + d(1, -2, 1, 0) + d(1, 0, 1, 2),
+            2 * d(-1, 0, 1, 0) + d(-2, -1, 0, -1) + d(0, -1, 2, -1) + d(-2, 1, 0, 1) + d(0, 1, 2, 1)};
 }
 
 /// One step of a method, which fills a row from rows of the steps before it. `lead` says how many rows above and below

@@ -5,19 +5,21 @@
 namespace Kova
 {
 
-template <Halves halves>
+template <class Pass>
 KOVARAW_CLONES void interpolateAtColor(const Window& mosaic, const Window& green, std::uint16_t* __restrict other,
-                                       int sites, const HighPass<halves>& highPass)
+                                       int sites, const Pass& highPass)
 {
+    using Int = typename Pass::Int;
     const Window m = mosaic;
     const Window g = green;
-    const HighPass<halves> pass = highPass;
+    const Pass pass = highPass;
     for (int i = 0; i < sites; ++i) {
-        const int mean = (diagonalSum(m, i) + 2) >> 2;
-        const int detail = 4 * g(i, 0, 0) - diagonalSum(g, i);
+        const auto mean = static_cast<Int>(static_cast<Int>(diagonalSum(m, i) + 2) >> 2);
+        const auto detail = static_cast<Int>(4 * g(i, 0, 0) - diagonalSum(g, i));
         other[i] = static_cast<std::uint16_t>(pass.add(mean, detail));
     }
 }
+template void interpolateAtColor(const Window&, const Window&, std::uint16_t*, int, const NarrowHighPass&);
 template void interpolateAtColor(const Window&, const Window&, std::uint16_t*, int, const HighPass<Halves::Up>&);
 template void interpolateAtColor(const Window&, const Window&, std::uint16_t*, int,
                                  const HighPass<Halves::AwayFromZero>&);

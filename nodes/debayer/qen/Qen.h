@@ -24,6 +24,8 @@ int roundShift(int value, int shift)
 template <Halves halves>
 struct HighPass
 {
+    using Int = int; ///< holds all sums of samples
+
     int shift;
     int maximum; ///< the greatest sample
 
@@ -55,19 +57,66 @@ private:
     int m_bits;
 };
 
-/// What the neighbours on both sides suggest for a site, given the high-pass detail of a colour that is known there.
-template <Halves halves>
-int estimate(int neighbour1, int neighbour2, int detail, const HighPass<halves>& highPass,
-             const DarkArea<halves>& darkArea)
+/// (a * b + 2^14) >> 15, which is one instruction.
+inline std::int16_t roundedProduct(std::int16_t a, std::int16_t b)
 {
-    const int mean = (neighbour1 + neighbour2 + 1) >> 1;
-    return highPass.add(mean, darkArea.weaken(detail, mean));
+    return static_cast<std::int16_t>((((a * b) >> 14) + 1) >> 1);
+}
+
+/// HighPass<Halves::Up> in 16 bits: for samples of up to 12 bits and shifts of up to 15.
+class NarrowHighPass
+{
+public:
+    using Int = std::int16_t;
+
+    NarrowHighPass(int shift, int maximum)
+        : m_factor(static_cast<Int>(32768 >> shift)), m_maximum(static_cast<Int>(maximum))
+    {}
+
+    Int add(Int mean, Int detail) const
+    {
+        return std::min(std::max(static_cast<Int>(mean + roundedProduct(detail, m_factor)), Int{0}), m_maximum);
+    }
+
+private:
+    Int m_factor;
+    Int m_maximum;
+};
+
+/// DarkArea<Halves::Up> in the same way, for limits of up to 14 bits.
+class NarrowDarkArea
+{
+public:
+    using Int = std::int16_t;
+
+    explicit NarrowDarkArea(int bits)
+        : m_limit(static_cast<Int>(bits < 1 ? 0 : 1 << bits)), m_factor(static_cast<Int>(32768 >> std::max(bits, 1)))
+    {}
+
+    Int weaken(Int detail, Int mean) const
+    {
+        const Int weakened = roundedProduct(detail, static_cast<Int>(mean * m_factor));
+        return mean < m_limit ? weakened : detail;
+    }
+
+private:
+    Int m_limit;
+    Int m_factor;
+};
+
+/// What the neighbours on both sides suggest for a site, given the high-pass detail of a colour that is known there.
+template <class Pass, class Dark>
+typename Pass::Int estimate(int neighbour1, int neighbour2, int detail, const Pass& highPass, const Dark& darkArea)
+{
+    using Int = typename Pass::Int;
+    const auto mean = static_cast<Int>((neighbour1 + neighbour2 + 1) >> 1);
+    return highPass.add(mean, darkArea.weaken(static_cast<Int>(detail), mean));
 }
 
 /// The colour that red and blue sites lack, from their diagonal neighbours and the green that is known there.
-template <Halves halves>
+template <class Pass>
 void interpolateAtColor(const Window& mosaic, const Window& green, std::uint16_t* other, int sites,
-                        const HighPass<halves>& highPass);
+                        const Pass& highPass);
 
 /// The share of the horizontal estimate has 15 bits.
 template <Halves halves>

@@ -7,8 +7,6 @@ namespace Kova
 namespace
 {
 
-using HwHighPass = HighPass<Halves::Up>;
-using HwDarkArea = DarkArea<Halves::Up>;
 constexpr int unitBits = 3;
 
 int blend(double weight, int horizontal, int vertical)
@@ -20,46 +18,60 @@ int blend(int weight, int horizontal, int vertical)
     return blendFixed<Halves::Up>(weight, horizontal, vertical);
 }
 
-template <class Weight>
+template <class Pass, class Dark, class Weight>
 KOVARAW_CLONES void interpolateGreen(const Window& mosaic, std::uint16_t* __restrict green, int sites,
-                                     const HwHighPass& highPass, const HwDarkArea& darkArea, const Weight& weight)
+                                     const Pass& highPass, const Dark& darkArea, const Weight& weight)
 {
+    using Int = typename Pass::Int;
     const Window m = mosaic;
-    const HwHighPass pass = highPass;
-    const HwDarkArea dark = darkArea;
+    const Pass pass = highPass;
+    const Dark dark = darkArea;
     for (int i = 0; i < sites; ++i) {
         const int centre = 2 * m(i, 0, 0);
-        const int horizontal = estimate(m(i, 0, -1), m(i, 0, 1), centre - m(i, 0, -2) - m(i, 0, 2), pass, dark);
-        const int vertical = estimate(m(i, -1, 0), m(i, 1, 0), centre - m(i, -2, 0) - m(i, 2, 0), pass, dark);
-        const Activity activity = greenActivity(m, i);
-        const int horizontalSum = activity.horizontal + difference(m, i, -2, -1, -2, 1) + difference(m, i, 2, -1, 2, 1);
-        const int verticalSum = activity.vertical + difference(m, i, -1, -2, 1, -2) + difference(m, i, -1, 2, 1, 2);
+        const Int horizontal = estimate(m(i, 0, -1), m(i, 0, 1), centre - m(i, 0, -2) - m(i, 0, 2), pass, dark);
+        const Int vertical = estimate(m(i, -1, 0), m(i, 1, 0), centre - m(i, -2, 0) - m(i, 2, 0), pass, dark);
+        const Activity activity = greenActivity<Int>(m, i);
+        const auto horizontalSum = static_cast<Int>(activity.horizontal + difference<Int>(m, i, -2, -1, -2, 1) +
+                                                    difference<Int>(m, i, 2, -1, 2, 1));
+        const auto verticalSum = static_cast<Int>(activity.vertical + difference<Int>(m, i, -1, -2, 1, -2) +
+                                                  difference<Int>(m, i, -1, 2, 1, 2));
         green[i] = static_cast<std::uint16_t>(blend(weight(horizontalSum, verticalSum), horizontal, vertical));
     }
 }
 
-KOVARAW_CLONES
-void interpolateAtGreen(const Window& mosaic, const Window& green, std::uint16_t* __restrict own,
-                        std::uint16_t* __restrict other, int sites, const HwHighPass& highPass)
+template <class Pass>
+KOVARAW_CLONES void interpolateAtGreen(const Window& mosaic, const Window& green, std::uint16_t* __restrict own,
+                                       std::uint16_t* __restrict other, int sites, const Pass& highPass)
 {
+    using Int = typename Pass::Int;
     const Window m = mosaic;
     const Window g = green;
-    const HwHighPass pass = highPass;
+    const Pass pass = highPass;
     for (int i = 0; i < sites; ++i) {
-        const int centre = 2 * g(i, 0, 0);
-        own[i] = static_cast<std::uint16_t>(
-            pass.add((m(i, 0, -1) + m(i, 0, 1) + 1) >> 1, centre - g(i, 0, -1) - g(i, 0, 1)));
-        other[i] = static_cast<std::uint16_t>(
-            pass.add((m(i, -1, 0) + m(i, 1, 0) + 1) >> 1, centre - g(i, -1, 0) - g(i, 1, 0)));
+        const auto along = [&](int dy, int dx) {
+            const auto mean = static_cast<Int>((m(i, -dy, -dx) + m(i, dy, dx) + 1) >> 1);
+            const auto detail = static_cast<Int>(2 * g(i, 0, 0) - g(i, -dy, -dx) - g(i, dy, dx));
+            return static_cast<std::uint16_t>(pass.add(mean, detail));
+        };
+        own[i] = along(0, 1);
+        other[i] = along(1, 0);
     }
 }
 
-template <class Weight>
+/// With samples of 12 bits every sum fits 16, and twice as many sites are computed at once.
+bool fitsNarrowLanes(int bitDepth, const QenSettings& settings)
+{
+    return bitDepth <= 12 && settings.darkAreaGreenBits <= 14 &&
+           std::max({settings.highPassGreenShift, settings.highPassAtGreenShift, settings.highPassRedAtBlueShift}) <=
+               15;
+}
+
+template <class Pass = HighPass<Halves::Up>, class Dark = DarkArea<Halves::Up>, class Weight>
 void debayerStripe(const DebayerTask& task, const QenSettings& settings, EdgeRule edges, const Stripe& stripe,
                    const Weight& weight)
 {
     const int maximum = task.maximum();
-    const HwDarkArea darkArea(settings.darkAreaGreenBits);
+    const Dark darkArea(settings.darkAreaGreenBits);
     MosaicRows mosaic(task, usualKeptRows, edges);
     SiteRows<std::uint16_t> green(Site::Color, task.rows(), task.cols(), usualKeptRows, edges);
     const int sites = green.sites();
@@ -68,15 +80,15 @@ void debayerStripe(const DebayerTask& task, const QenSettings& settings, EdgeRul
     std::vector<std::uint16_t> otherAtColor(own);
 
     const auto fillGreen = [&](int y) {
-        interpolateGreen(Window(mosaic.color, mosaic.green, y), green[y], sites, {settings.highPassGreenShift, maximum},
-                         darkArea, weight);
+        interpolateGreen(Window(mosaic.color, mosaic.green, y), green[y], sites,
+                         Pass{settings.highPassGreenShift, maximum}, darkArea, weight);
         green.finish(y);
     };
     const auto write = [&](int y) {
         interpolateAtGreen(Window(mosaic.green, mosaic.color, y), Window(mosaic.green, green, y), own.data(),
-                           other.data(), sites, {settings.highPassAtGreenShift, maximum});
+                           other.data(), sites, Pass{settings.highPassAtGreenShift, maximum});
         interpolateAtColor(Window(mosaic.color, mosaic.green, y), Window(green, mosaic.green, y), otherAtColor.data(),
-                           sites, HwHighPass{settings.highPassRedAtBlueShift, maximum});
+                           sites, Pass{settings.highPassRedAtBlueShift, maximum});
         writeRow(task.output, y,
                  {{mosaic.green[y], green[y]}, {own.data(), mosaic.color[y]}, {other.data(), otherAtColor.data()}});
     };
@@ -90,7 +102,9 @@ StripeJob qenHw(const DebayerTask& task)
     return [task](const Stripe& stripe) {
         const QenSettings& settings = task.settings.qenHw;
         const auto run = [&](const auto& weight) { debayerStripe(task, settings, mirrored, stripe, weight); };
-        if (settings.usedResolution() == 0)
+        if (settings.usedResolution() == 0 && fitsNarrowLanes(task.bitDepth, settings))
+            debayerStripe<NarrowHighPass, NarrowDarkArea>(task, settings, mirrored, stripe, QenRatio<unitBits>());
+        else if (settings.usedResolution() == 0)
             run(QenRatio<unitBits>());
         else
             withFixedRatios<unitBits>(task.bitDepth, settings.usedResolution(), run);

@@ -15,7 +15,8 @@ const std::uint16_t* qenWeights(int bitDepth, int resolution);
 template <int unitBits>
 struct QenRatio
 {
-    double operator()(int horizontal, int vertical) const
+    template <class Int>
+    double operator()(Int horizontal, Int vertical) const
     {
         const double horizontalCube = cube(horizontal);
         const double verticalCube = cube(vertical);
@@ -23,9 +24,10 @@ struct QenRatio
     }
 
 private:
-    static double cube(int sum)
+    template <class Int>
+    static double cube(Int sum)
     {
-        const double measure = ((sum + (1 << unitBits) / 2) >> unitBits) + 1;
+        const double measure = static_cast<Int>((static_cast<Int>(sum + (1 << unitBits) / 2) >> unitBits) + 1);
         return measure * measure * measure;
     }
 };

@@ -161,6 +161,17 @@ TEST(Debayering, FastFormsEqualThePlainOnes)
         {"Linear", 16, {}, plainLinear},
         {"PQX-KOVA-mix-1B", 16, {{"threshold", 20000}}, [](const Image& m) { return plainPqxMix(m, 20000); }},
     };
+    // On both sides of what 16-bit lanes can hold.
+    for (const auto& [darkBits, shift] : {std::pair(0, 1), {1, 2}, {14, 1}, {15, 1}, {12, 15}, {12, 16}})
+        cases.push_back({"QEN-HW",
+                         12,
+                         {{"setQenHwDarkAreaThresholdGBit", darkBits},
+                          {"setQenHwHighPassShift_RB_G_RG", shift},
+                          {"setQenHwHighPassShift_G_RB_G", shift},
+                          {"setQenHwHighPassShift_G_RB_RB", shift}},
+                         [settings = PlainQen{12, 0, darkBits, 0, shift, shift, shift, shift}](const Image& m) {
+                             return qenHwWithBorder(m, settings);
+                         }});
     for (const int resolution : {4, 5, 6, 15})
         for (const int bitDepth : {12, 16}) {
             cases.push_back({"QEN-HW", bitDepth, {{"setQenHwWeightMatrixSize", resolution}}, [=](const Image& m) {

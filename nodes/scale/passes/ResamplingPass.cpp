@@ -1,6 +1,10 @@
 #include "nodes/scale/passes/ResamplingPass.h"
 
+#include "foundation/TargetClones.h"
+#include "foundation/memory/ReadAhead.h"
+
 #include <algorithm>
+#include <memory>
 #include <numeric>
 
 namespace Kova
@@ -12,10 +16,11 @@ namespace
 constexpr int maxTaps = 15;
 /// What the vector forms may read or write beyond the last sample of a row.
 constexpr int slack = 96;
+constexpr int samplesPerCacheLine = cacheLineSize / sizeof(Biased);
 
 /// Between samples and biased samples, in both directions.
 template <class From, class To>
-void flip(const From* from, To* to, int count)
+KOVARAW_CLONES void flip(const From* from, To* to, int count)
 {
     for (int i = 0; i < count; ++i)
         to[i] = static_cast<To>(from[i] ^ sampleBias);
@@ -49,12 +54,16 @@ class ResamplingPass::Band
 public:
     Band(const ResamplingPass& pass, const Tobrik::matrix<std::uint16_t>& input, Tobrik::matrix<std::uint16_t>& output)
         : m_pass(pass), m_filter(pass.horizontalFilter()), m_input(input), m_output(output),
-          m_ringStride(pass.cols() + slack)
+          m_ringStride((pass.cols() + slack + samplesPerCacheLine - 1) / samplesPerCacheLine * samplesPerCacheLine)
     {
         thread_local std::vector<Biased> scratch;
         const int taps = pass.m_vertical.taps;
-        scratch.resize(static_cast<std::size_t>(taps * m_ringStride + input.cols() + 4 * maxTaps + slack));
-        m_ring = scratch.data();
+        // Rows start where cache lines do: a register that straddles two takes twice as long to load.
+        const auto length = static_cast<std::size_t>(taps * m_ringStride + input.cols() + 4 * maxTaps + slack);
+        scratch.resize(length + samplesPerCacheLine);
+        void* start = scratch.data();
+        std::size_t space = scratch.size() * sizeof(Biased);
+        m_ring = static_cast<Biased*>(std::align(cacheLineSize, length * sizeof(Biased), start, space));
         m_row = m_ring + taps * m_ringStride;
     }
 
@@ -88,7 +97,7 @@ public:
 private:
     Biased* ringRow(int row) const { return m_ring + row % m_pass.m_vertical.taps * m_ringStride; }
 
-    void filterRow(int index) const
+    void filterRow(int index)
     {
         const Lines& lines = m_pass.m_horizontal;
         const std::uint16_t* in = m_input.rowAddress(index);
@@ -102,11 +111,7 @@ private:
         std::fill_n(m_row, border, m_row[border]);
         std::fill_n(m_row + border + lines.inputLength, border, m_row[border + lines.inputLength - 1]);
 
-        // While this row is filtered, the next one comes from memory.
-        const std::uint16_t* following = m_input.rowAddress(std::min(index + 1, m_input.rows() - 1));
-        for (int x = 0; x < lines.inputLength; x += 32)
-            __builtin_prefetch(following + x);
-
+        m_filter.upcoming = m_input.rowAddress(std::min(index + 1, m_input.rows() - 1));
         m_pass.m_filters.horizontal(m_filter, m_row, out, m_pass.m_innerBegin, m_pass.m_innerEnd, lines.limitsRinging);
         const auto plain = rowFilters(InstructionSet::Plain)->horizontal;
         plain(m_filter, m_row, out, 0, m_pass.m_innerBegin, false);
@@ -114,7 +119,7 @@ private:
     }
 
     const ResamplingPass& m_pass;
-    const HorizontalFilter m_filter;
+    HorizontalFilter m_filter;
     const Tobrik::matrix<std::uint16_t>& m_input;
     Tobrik::matrix<std::uint16_t>& m_output;
     const int m_ringStride;

@@ -11,7 +11,7 @@ namespace Kova
 {
 
 /// The windows of one group of outputs, as pairs of samples with their coefficients.
-template <class Lanes, int taps>
+template <class Lanes, int taps, bool isWide>
 class HorizontalWindows
 {
 public:
@@ -19,7 +19,7 @@ public:
     static constexpr int registerWords = Lanes::outputs / 2;
     static constexpr int tableWords = 2 * (1 + pairCount(taps)) * registerWords;
 
-    HorizontalWindows(const Biased* row, const int* windows, const std::uint32_t* table, bool isWide)
+    HorizontalWindows(const Biased* row, const int* windows, const std::uint32_t* table)
         : m_coefficients(table + 2 * registerWords)
     {
         for (int half = 0; half < 2; ++half) {
@@ -47,11 +47,9 @@ public:
                 least[half] = Lanes::min(least[half], m_pairs[half][pair]);
                 most[half] = Lanes::max(most[half], m_pairs[half][pair]);
             }
-            least[half] = Lanes::min(least[half], Lanes::swapPairs(least[half]));
-            most[half] = Lanes::max(most[half], Lanes::swapPairs(most[half]));
         }
-        minimum = Lanes::packPairs(least[0], least[1]);
-        maximum = Lanes::packPairs(most[0], most[1]);
+        minimum = Lanes::min(Lanes::packFirsts(least[0], least[1]), Lanes::packSeconds(least[0], least[1]));
+        maximum = Lanes::max(Lanes::packFirsts(most[0], most[1]), Lanes::packSeconds(most[0], most[1]));
     }
 
 private:
@@ -106,48 +104,45 @@ struct SlopeKernel
     Biased coefficients[taps]{};
 };
 
+/// freedom * distance / 1023, rounded down, for a freedom of 0 to 1023 and a distance of -8192 to 8192.
+template <class Lanes>
+typename Lanes::Register shareOf(typename Lanes::Register freedom, typename Lanes::Register distance)
+{
+    // With a factor of 15 bits the estimate is right or one too high; the sign of the remainder tells which.
+    const auto factor = Lanes::add(Lanes::template shiftLeft16<5>(freedom), Lanes::template shiftRight16<5>(freedom));
+    const auto estimate = Lanes::multiplyRounded(factor, distance);
+    const auto remainder =
+        Lanes::subtract(Lanes::multiplyLow(freedom, distance), Lanes::multiplyLow(estimate, Lanes::all16(1023)));
+    return Lanes::subtract(estimate, Lanes::template shiftRight16<15>(remainder));
+}
+
 /// Pulls what overshoots its window back towards the nearest extreme, the more the steeper the edge is. Plain form:
-/// limitRinging.
+/// limitRinging. Groups without an overshoot take the same way: a branch for them can't be predicted, and costs more.
 template <class Lanes, int taps, class Windows>
 __attribute__((always_inline)) inline typename Lanes::Register limited(const Windows& windows,
                                                                        typename Lanes::Register value)
 {
     using Register = typename Lanes::Register;
+    constexpr SlopeKernel<taps> slopeKernel;
+    Register slopes[2];
+    for (int half = 0; half < 2; ++half) {
+        slopes[half] = Lanes::all32(0);
+        for (int pair = 0; pair < pairCount(taps); ++pair)
+            slopes[half] = Lanes::multiplyAdd(
+                slopes[half], windows.pair(half, pair),
+                Lanes::all32(static_cast<int>(pairedCoefficients(slopeKernel.coefficients, taps, pair))));
+    }
+    const Register steepness = Lanes::template shiftRight16<2>(Lanes::packMagnitudes(slopes[0], slopes[1]));
+    const Register freedom = Lanes::excess(Lanes::all16(1023), steepness);
+
     Register minimum;
     Register maximum;
     windows.extremes(minimum, maximum);
-    minimum = Lanes::flip(minimum);
-    maximum = Lanes::flip(maximum);
-    Register above = Lanes::excess(value, maximum);
-    Register below = Lanes::excess(minimum, value);
-    if (!Lanes::isAnySet(above, below))
-        return value;
-
-    constexpr SlopeKernel<taps> slopeKernel;
-    Register steepness[2];
-    for (int half = 0; half < 2; ++half) {
-        Register slope = Lanes::all32(0);
-        for (int pair = 0; pair < pairCount(taps); ++pair)
-            slope = Lanes::multiplyAdd(
-                slope, windows.pair(half, pair),
-                Lanes::all32(static_cast<int>(pairedCoefficients(slopeKernel.coefficients, taps, pair))));
-        steepness[half] = Lanes::quarterMagnitude(slope);
-    }
-    const Register freedom = Lanes::excess(Lanes::all16(1023), Lanes::pack(steepness[0], steepness[1]));
-
-    // x / 8 rounded down above and up below, then freedom * x / 1023 in the same way.
-    above = Lanes::min16(above, Lanes::template shiftRight16<3>(maximum));
-    below = Lanes::min16(below, Lanes::add(Lanes::template shiftRight16<3>(minimum),
-                                           Lanes::min16(Lanes::both(minimum, Lanes::all16(7)), Lanes::all16(1))));
-    const auto share = [&](Register distance, int rounding) {
-        const Register quotient = Lanes::multiplyHigh(Lanes::template shiftLeft16<6>(freedom), distance);
-        const Register rest = Lanes::both(Lanes::multiplyLow(freedom, distance), Lanes::all16(1023));
-        const Register sum = Lanes::add(Lanes::add(quotient, rest), Lanes::all16(rounding));
-        const Register carry = Lanes::add(Lanes::add(sum, Lanes::template shiftRight16<10>(sum)), Lanes::all16(1));
-        return Lanes::add(quotient, Lanes::template shiftRight16<10>(carry));
-    };
-    const Register extreme = Lanes::min16(Lanes::max16(value, minimum), maximum);
-    return Lanes::subtract(Lanes::add(extreme, share(above, 0)), share(below, 1022));
+    const Register nearest = Lanes::min16(Lanes::max16(value, Lanes::flip(minimum)), Lanes::flip(maximum));
+    const Register sevenEighths = Lanes::multiplyHigh(nearest, Lanes::all16(65536 / 8 * 7));
+    const Register nineEighths = Lanes::addSaturated(nearest, Lanes::template shiftRight16<3>(nearest));
+    const Register distance = Lanes::subtract(Lanes::min16(Lanes::max16(value, sevenEighths), nineEighths), nearest);
+    return Lanes::add(nearest, shareOf<Lanes>(freedom, distance));
 }
 
 template <class Lanes, int taps, class Windows>
@@ -164,17 +159,27 @@ __attribute__((always_inline)) inline typename Lanes::Register filtered(const Wi
     return limitsRinging ? limited<Lanes, taps>(windows, value) : value;
 }
 
+/// The filter comes as a copy, which no store can touch: so its fields stay in registers.
+template <class Lanes, int taps, bool isWide>
+void filterGroups(const HorizontalFilter filter, const Biased* row, Biased* out, int begin, int end, bool limitsRinging)
+{
+    using Windows = HorizontalWindows<Lanes, taps, isWide>;
+    int kind = begin / Lanes::outputs % filter.groupKinds;
+    for (int x = begin / Lanes::outputs * Lanes::outputs; x < end; x += Lanes::outputs) {
+        for (int output = 0; output < Lanes::outputs; output += 16)
+            __builtin_prefetch(filter.upcoming + filter.windows[x + output]);
+        const Windows windows(row, filter.windows + x, filter.groups + kind * Windows::tableWords);
+        Lanes::store(out + x, Lanes::inOrder(Lanes::flip(filtered<Lanes, taps>(windows, limitsRinging))));
+        kind = kind + 1 < filter.groupKinds ? kind + 1 : 0;
+    }
+}
+
 template <class Lanes, int taps>
 void filterHorizontally(const HorizontalFilter& filter, const Biased* row, Biased* out, int begin, int end,
                         bool limitsRinging)
 {
-    using Windows = HorizontalWindows<Lanes, taps>;
-    int kind = begin / Lanes::outputs % filter.groupKinds;
-    for (int x = begin / Lanes::outputs * Lanes::outputs; x < end; x += Lanes::outputs) {
-        const Windows windows(row, filter.windows + x, filter.groups + kind * Windows::tableWords, filter.isWide);
-        Lanes::store(out + x, Lanes::inOrder(Lanes::flip(filtered<Lanes, taps>(windows, limitsRinging))));
-        kind = kind + 1 < filter.groupKinds ? kind + 1 : 0;
-    }
+    const auto run = filter.isWide ? filterGroups<Lanes, taps, true> : filterGroups<Lanes, taps, false>;
+    run(filter, row, out, begin, end, limitsRinging);
 }
 
 template <class Lanes, int taps>
@@ -184,10 +189,14 @@ void filterVertically(const Biased* kernel, const Biased* const* rows, std::uint
     typename Lanes::Register coefficients[pairCount(taps)];
     for (int pair = 0; pair < pairCount(taps); ++pair)
         coefficients[pair] = Lanes::all32(static_cast<int>(pairedCoefficients(kernel, taps, pair)));
+    const Biased* window[taps];
+    std::memcpy(window, rows, sizeof window);
     int x = 0;
-    for (; x + Lanes::outputs <= width; x += Lanes::outputs)
+    for (; x + Lanes::outputs <= width; x += Lanes::outputs) {
+        readAhead(out + x);
         Lanes::store(out + x,
-                     filtered<Lanes, taps>(VerticalWindows<Lanes, taps>(coefficients, rows, x), limitsRinging));
+                     filtered<Lanes, taps>(VerticalWindows<Lanes, taps>(coefficients, window, x), limitsRinging));
+    }
     if (x < width) {
         std::uint16_t rest[Lanes::outputs];
         Lanes::store(rest, filtered<Lanes, taps>(VerticalWindows<Lanes, taps>(coefficients, rows, x), limitsRinging));

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/memory/ReadAhead.h"
+
 #include <cstdint>
 
 namespace Kova
@@ -43,7 +45,8 @@ struct HorizontalFilter
     // For the vector forms, which make a group of outputs at once.
     const std::uint32_t* groups = nullptr; ///< for each kind of group two registers of pickers, then the coefficients
     int groupKinds = 0;
-    bool isWide = false; ///< the windows of a block spread over two registers
+    bool isWide = false;                     ///< the windows of a block spread over two registers
+    const std::uint16_t* upcoming = nullptr; ///< the next input row, which is fetched from memory on the way
 };
 
 /// How a vector form wants the tables of HorizontalFilter.

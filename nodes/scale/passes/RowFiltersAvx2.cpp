@@ -28,22 +28,18 @@ struct Avx2
     static Register all16(int value) { return _mm256_set1_epi16(static_cast<short>(value)); }
     static Register all32(int value) { return _mm256_set1_epi32(value); }
     static Register flip(Register a) { return _mm256_xor_si256(a, all16(sampleBias)); }
-    static Register both(Register a, Register b) { return _mm256_and_si256(a, b); }
-    static bool isAnySet(Register a, Register b)
-    {
-        const Register any = _mm256_or_si256(a, b);
-        return !_mm256_testz_si256(any, any);
-    }
 
     static Register min(Register a, Register b) { return _mm256_min_epi16(a, b); }
     static Register max(Register a, Register b) { return _mm256_max_epi16(a, b); }
     static Register min16(Register a, Register b) { return _mm256_min_epu16(a, b); }
     static Register max16(Register a, Register b) { return _mm256_max_epu16(a, b); }
     static Register add(Register a, Register b) { return _mm256_add_epi16(a, b); }
+    static Register addSaturated(Register a, Register b) { return _mm256_adds_epu16(a, b); }
     static Register subtract(Register a, Register b) { return _mm256_sub_epi16(a, b); }
     static Register excess(Register a, Register b) { return _mm256_subs_epu16(a, b); }
     static Register multiplyLow(Register a, Register b) { return _mm256_mullo_epi16(a, b); }
     static Register multiplyHigh(Register a, Register b) { return _mm256_mulhi_epu16(a, b); }
+    static Register multiplyRounded(Register a, Register b) { return _mm256_mulhrs_epi16(a, b); }
     template <int bits>
     static Register shiftLeft16(Register a)
     {
@@ -63,19 +59,27 @@ struct Avx2
     {
         return _mm256_add_epi32(sum, _mm256_madd_epi16(a, b));
     }
-    static Register quarterMagnitude(Register a) { return _mm256_srli_epi32(_mm256_abs_epi32(a), 2); }
 
     static Register interleaveLow(Register a, Register b) { return _mm256_unpacklo_epi16(a, b); }
     static Register interleaveHigh(Register a, Register b) { return _mm256_unpackhi_epi16(a, b); }
     static Register pack(Register low, Register high) { return _mm256_packus_epi32(low, high); }
-    static Register swapPairs(Register a)
+    static Register packMagnitudes(Register low, Register high)
     {
-        return _mm256_or_si256(_mm256_slli_epi32(a, 16), _mm256_srli_epi32(a, 16));
+        return _mm256_abs_epi16(_mm256_packs_epi32(low, high));
     }
-    static Register packPairs(Register low, Register high)
+    /// In each 128 bits the first samples of its four pairs, then the second ones.
+    static Register splitPairs(Register a)
     {
-        const Register mask = all32(65535);
-        return pack(both(low, mask), both(high, mask));
+        return _mm256_shuffle_epi8(
+            a, _mm256_broadcastsi128_si256(_mm_setr_epi8(0, 1, 4, 5, 8, 9, 12, 13, 2, 3, 6, 7, 10, 11, 14, 15)));
+    }
+    static Register packFirsts(Register low, Register high)
+    {
+        return _mm256_unpacklo_epi64(splitPairs(low), splitPairs(high));
+    }
+    static Register packSeconds(Register low, Register high)
+    {
+        return _mm256_unpackhi_epi64(splitPairs(low), splitPairs(high));
     }
 
     /// A half register takes the pairs of 4 neighbouring outputs from one place. Each half gets every other four, so

@@ -31,18 +31,18 @@ struct Avx512
     static Register all16(int value) { return _mm512_set1_epi16(static_cast<short>(value)); }
     static Register all32(int value) { return _mm512_set1_epi32(value); }
     static Register flip(Register a) { return _mm512_xor_si512(a, all16(sampleBias)); }
-    static Register both(Register a, Register b) { return _mm512_and_si512(a, b); }
-    static bool isAnySet(Register a, Register b) { return _mm512_test_epi32_mask(_mm512_or_si512(a, b), all32(-1)); }
 
     static Register min(Register a, Register b) { return _mm512_min_epi16(a, b); }
     static Register max(Register a, Register b) { return _mm512_max_epi16(a, b); }
     static Register min16(Register a, Register b) { return _mm512_min_epu16(a, b); }
     static Register max16(Register a, Register b) { return _mm512_max_epu16(a, b); }
     static Register add(Register a, Register b) { return _mm512_add_epi16(a, b); }
+    static Register addSaturated(Register a, Register b) { return _mm512_adds_epu16(a, b); }
     static Register subtract(Register a, Register b) { return _mm512_sub_epi16(a, b); }
     static Register excess(Register a, Register b) { return _mm512_subs_epu16(a, b); }
     static Register multiplyLow(Register a, Register b) { return _mm512_mullo_epi16(a, b); }
     static Register multiplyHigh(Register a, Register b) { return _mm512_mulhi_epu16(a, b); }
+    static Register multiplyRounded(Register a, Register b) { return _mm512_mulhrs_epi16(a, b); }
     template <int bits>
     static Register shiftLeft16(Register a)
     {
@@ -59,16 +59,27 @@ struct Avx512
         return _mm512_srai_epi32(a, bits);
     }
     static Register multiplyAdd(Register sum, Register a, Register b) { return _mm512_dpwssd_epi32(sum, a, b); }
-    static Register quarterMagnitude(Register a) { return _mm512_srli_epi32(_mm512_abs_epi32(a), 2); }
 
     static Register interleaveLow(Register a, Register b) { return _mm512_unpacklo_epi16(a, b); }
     static Register interleaveHigh(Register a, Register b) { return _mm512_unpackhi_epi16(a, b); }
     static Register pack(Register low, Register high) { return _mm512_packus_epi32(low, high); }
-    static Register swapPairs(Register a) { return _mm512_rol_epi32(a, 16); }
-    static Register packPairs(Register low, Register high)
+    static Register packMagnitudes(Register low, Register high)
     {
-        const Register mask = all32(65535);
-        return pack(both(low, mask), both(high, mask));
+        return _mm512_abs_epi16(_mm512_packs_epi32(low, high));
+    }
+    /// In each 128 bits the first samples of its four pairs, then the second ones.
+    static Register splitPairs(Register a)
+    {
+        return _mm512_shuffle_epi8(
+            a, _mm512_broadcast_i32x4(_mm_setr_epi8(0, 1, 4, 5, 8, 9, 12, 13, 2, 3, 6, 7, 10, 11, 14, 15)));
+    }
+    static Register packFirsts(Register low, Register high)
+    {
+        return _mm512_unpacklo_epi64(splitPairs(low), splitPairs(high));
+    }
+    static Register packSeconds(Register low, Register high)
+    {
+        return _mm512_unpackhi_epi64(splitPairs(low), splitPairs(high));
     }
 
     /// A register takes the pairs of 16 neighbouring outputs from one place.

@@ -157,6 +157,31 @@ TEST(ResamplingPass, RingingIsPulledBack)
     }
 }
 
+TEST(ResamplingPass, FastFormsLimitRingingAtEverySteepness)
+{
+    // The centre overshoots by far; the first row alone makes the slope, mostly below the one that pulls fully.
+    const Biased kernel[7] = {0, 0, 10240, -16384, 10240, 0, 0};
+    constexpr int width = 60000;
+    const Image noise = test::noiseImage(1, 3, width);
+    std::vector<Biased> samples[7];
+    for (int x = 0; x < width; ++x) {
+        const auto random = [&](int row) { return int{noise.plane(0).rowAddress(row)[x]}; };
+        for (int tap = 0; tap < 7; ++tap) {
+            const int change = tap == 0 ? random(1) % 8400 - 4200 : tap == 3 ? random(2) % 6000 - 3000 : 0;
+            samples[tap].push_back(static_cast<Biased>(std::clamp(random(0) + change, 0, 65535) - sampleBias));
+        }
+    }
+    const Biased* rows[7];
+    std::transform(std::begin(samples), std::end(samples), rows, [](const auto& row) { return row.data(); });
+    const auto filter = [&](InstructionSet set) {
+        std::vector<std::uint16_t> out(width);
+        rowFilters(set)->vertical(kernel, 7, rows, out.data(), width, true);
+        return out;
+    };
+    for (const InstructionSet set : availableSets())
+        EXPECT_TRUE(filter(set) == filter(InstructionSet::Plain)) << "set " << int(set);
+}
+
 TEST(ResamplingPass, RefusesOtherKernelLengths)
 {
     FilterSet kernels;

@@ -8,11 +8,17 @@
 namespace ostra
 {
 
-/// A pitched allocation on the device. Without CUDA none can be made, so it stays empty.
+/// A pitched allocation on the device. Without CUDA none can be made here, and one from elsewhere can't be freed.
 struct CudaStorage : ostraManagedStorage
 {
+    /// Says on standard error where the release fails.
+    ~CudaStorage() override;
+    /// The record is empty afterwards, also after a failure.
+    Kova::ErrorValue release();
+
     std::size_t rowBytes = 0;
     std::size_t rows = 0;
+    void* devicePointer = nullptr;
 };
 
 /// A handle on device memory in a build without CUDA.
@@ -33,9 +39,10 @@ public:
     }
 
     /// Releases the allocation, which for an empty one succeeds.
-    Kova::ErrorValue storageOp() { return {}; }
+    Kova::ErrorValue storageOp() { return m_storage->release(); }
 
-    const CudaStorage& storage() const { return *m_storage; }
+    CudaStorage& storage() const { return *m_storage; }
+    void print(const std::string& label) const { m_storage.print(label); }
 
 private:
     ostraStorageProperty<CudaStorage> m_storage;

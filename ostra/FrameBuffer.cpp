@@ -138,6 +138,11 @@ unsigned FrameBuffer::name() const
     return m_storage->name;
 }
 
+void FrameBuffer::print(const std::string& label) const
+{
+    m_storage.print(label);
+}
+
 ErrorValue FrameBuffer::bindResource(int) const
 {
     ErrorValue result = glResult([&] {

@@ -20,6 +20,7 @@ public:
     ErrorValue attach(const Texture& texture) { return attach(std::vector<Texture>{texture}); }
 
     unsigned name() const;
+    void print(const std::string& label) const;
 
 private:
     ErrorValue bindResource(int unit) const override;

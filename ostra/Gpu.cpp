@@ -20,15 +20,16 @@ ContextManager& GpuProperty::contextManager() const
 Gpu& Gpu::operator=(const Gpu& other)
 {
     m_contextManager = other.m_contextManager;
+    m_ownedContextManager = other.m_ownedContextManager;
     m_flags = other.m_flags;
     return *this;
 }
 
 ContextManager& Gpu::contextManager() const
 {
-    if (!m_contextManager)
-        throw Kova::ErrorValue("internal error: OpenGL context manager is null");
-    return *m_contextManager;
+    if (ContextManager* manager = m_contextManager ? m_contextManager : m_ownedContextManager.get())
+        return *manager;
+    throw Kova::ErrorValue("internal error: OpenGL context manager is null");
 }
 
 }

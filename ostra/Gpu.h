@@ -3,6 +3,7 @@
 #include "ostra/ContextManager.h"
 
 #include <cstdint>
+#include <memory>
 
 namespace ostra
 {
@@ -59,9 +60,11 @@ public:
     explicit Gpu(ContextManager* contextManager, std::uint32_t flags = 0)
         : m_contextManager(contextManager), m_flags(flags)
     {}
-    Gpu(const Gpu& other) : Gpu(other.m_contextManager, other.m_flags) {}
+    Gpu(const Gpu& other) { *this = other; }
     Gpu& operator=(const Gpu& other);
 
+    /// A manager for where none is borrowed. It lives as long as this Gpu and its copies.
+    void setOwnedContextManager(std::shared_ptr<ContextManager> manager) { m_ownedContextManager = std::move(manager); }
     /// Throws where there is none.
     ContextManager& contextManager() const;
     std::uint32_t flags() const { return m_flags; }
@@ -72,6 +75,7 @@ public:
 
 private:
     ContextManager* m_contextManager = nullptr;
+    std::shared_ptr<ContextManager> m_ownedContextManager;
     ostraTextureManager m_textureManager{this};
     ostraMemoryManager m_memoryManager{this};
     std::uint32_t m_flags = 0;

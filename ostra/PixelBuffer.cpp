@@ -71,6 +71,11 @@ void PixelBuffer::unmap() const
     checkGlError();
 }
 
+void PixelBuffer::print(const std::string& label) const
+{
+    m_storage.print(label);
+}
+
 ErrorValue PixelBuffer::bindResource(int) const
 {
     return glResult([&] { glBindBuffer(m_storage->target(), m_storage->name); })

@@ -15,6 +15,7 @@ public:
 
     /// Makes a new buffer of the texture's size. It keeps no reference to the texture.
     ErrorValue assign(const Texture& texture, MapMode mode);
+    void print(const std::string& label) const;
 
 private:
     friend class Texture;

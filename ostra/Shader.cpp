@@ -181,6 +181,11 @@ void Shader::setUniform(const std::string& name, const float* values, int compon
         setters[components - 1](location, count, values);
 }
 
+void Shader::print(const std::string& label) const
+{
+    m_storage.print(label);
+}
+
 ErrorValue Shader::bindResource(int) const
 {
     return glResult([&] { glUseProgram(program()); }).addContext("Error binding shader.");

@@ -35,6 +35,7 @@ public:
     bool isCreated() const;
     /// 0 where there is none.
     unsigned program() const;
+    void print(const std::string& label) const;
 
     /// The cached location; 0 stands for "not asked yet".
     int& uniformSlot(const std::string& name);

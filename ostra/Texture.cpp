@@ -3,6 +3,7 @@
 #include "ostra/FrameBuffer.h"
 #include "ostra/GlCall.h"
 #include "ostra/PixelBuffer.h"
+#include "ostra/PointGrid.h"
 
 #include <optional>
 
@@ -43,6 +44,7 @@ struct TextureStorage : ostraManagedStorage
     std::optional<FrameBuffer> frameBuffer;
     std::optional<PixelBuffer> writeBuffer;
     std::optional<PixelBuffer> readBuffer;
+    std::optional<PointGrid> pointGrid;
 };
 
 namespace
@@ -192,7 +194,10 @@ const char* mapModeName(MapMode mode)
     return mode == MapMode::Read ? "READ" : "WRITE";
 }
 
-Texture::Texture(Gpu* gpu) : GpuProperty(gpu) {}
+Texture::Texture(Gpu* gpu) : GpuProperty(gpu)
+{
+    m_storage->pointGrid.emplace(gpu);
+}
 
 ErrorValue Texture::create(int width, int height, const ostraTextureInternalFormat& internalFormat,
                            const ostraTextureExternalFormat& externalFormat, gl::Enum target, const Sampling& sampling)

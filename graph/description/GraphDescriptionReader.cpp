@@ -77,7 +77,8 @@ std::vector<std::string> GraphDescriptionReader::parseXml(const TiXmlElement* ip
             report("Expected <node>, <lut>, <lumalu> or <colormap> element, found <%s> at line %d", element->ValueStr(),
                    element->Row());
     }
-    buildGraph();
+    if (const ErrorValue result = buildGraph(); result.isError())
+        report("%s", result.message());
     serveDataSources();
     serveRootNodes();
     m_processor.logDebug("parseXml: Found %ld nodes", m_nodes.size());
@@ -191,10 +192,10 @@ void GraphDescriptionReader::readConnection(const TiXmlElement& element, const E
 {
     const auto parent = xmlAttribute(element, "parent");
     if (!parent)
-        return report("Node '%s' has a <connection> element without parent attribute at line %d", node.second(),
-                      element.Row());
-    m_connections.push_back(
-        {*parent, attributeOr(element, "outport", "out"), node.second(), attributeOr(element, "inport", "in")});
+        report("Node '%s' has a <connection> element without parent attribute at line %d", node.second(),
+               element.Row());
+    m_connections[node].push_back({parent.value_or(""), attributeOr(element, "outport", "out"), node.second(),
+                                   attributeOr(element, "inport", "in")});
 }
 
 void GraphDescriptionReader::readDataSources(const TiXmlElement& element)
@@ -313,22 +314,27 @@ std::string GraphDescriptionReader::readLut(const TiXmlElement& luMaLu, const ch
     return name;
 }
 
-void GraphDescriptionReader::buildGraph()
+/// A refused connection ends the work on its node, a missing parent all of it. The last failure is the result.
+ErrorValue GraphDescriptionReader::buildGraph()
 {
-    for (const ProcessorMetaGraph::Connection& connection : m_connections) {
-        const bool hasParent = m_processor.findNodeByName(connection.parent);
-        ErrorValue result =
-            hasParent ? asResult([&] { m_processor.addConnection(connection); })
-                      : ErrorValue("buildGraph: Node %s has connection to non-exisiting node %s (%s).",
-                                   m_processor.findNodeByName(connection.node)->objectName(),
-                                   ElementIdHashedString("", connection.parent).toString(), connection.parent);
-        if (!result.isError())
-            continue;
-        m_processor.logError("buildGraph: %s", result.message());
-        if (hasParent)
-            result.addContext("Error building graph");
-        report("%s", result.message());
-    }
+    ErrorValue refusal;
+    for (const auto& [node, connections] : m_connections)
+        for (const ProcessorMetaGraph::Connection& connection : connections) {
+            const bool hasParent = m_processor.findNodeByName(connection.parent);
+            const ErrorValue result =
+                hasParent
+                    ? asResult([&] { m_processor.addConnection(connection); })
+                    : ErrorValue("buildGraph: Node %s has connection to non-exisiting node %s (%s).", node.toString(),
+                                 ElementIdHashedString("", connection.parent).toString(), connection.parent);
+            if (!result.isError())
+                continue;
+            m_processor.logError("buildGraph: %s", result.message());
+            if (!hasParent)
+                return result;
+            refusal = result;
+            break;
+        }
+    return refusal.addContext("Error building graph");
 }
 
 void GraphDescriptionReader::serveDataSources()

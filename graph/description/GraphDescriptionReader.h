@@ -46,7 +46,7 @@ private:
     std::string readColormap(const TiXmlElement& luMaLu);
     std::string readLut(const TiXmlElement& luMaLu, const char* kind, const LutReader& read);
     void readDataSources(const TiXmlElement& element);
-    void buildGraph();
+    ErrorValue buildGraph();
     void serveDataSources();
     void serveRootNodes();
 
@@ -64,7 +64,7 @@ private:
     ProcessorMetaGraph& m_processor;
     const ProcessorMetaGraph::Services& m_services;
     std::map<const TiXmlElement*, ElementIdHashedString> m_nodes;
-    std::vector<ProcessorMetaGraph::Connection> m_connections;
+    std::map<ElementIdHashedString, std::vector<ProcessorMetaGraph::Connection>> m_connections; ///< by reader
     std::vector<std::pair<std::string, DataSource*>> m_dataSources; ///< of the processor's nodes, by name
     std::vector<std::string> m_problems;
 };

@@ -104,11 +104,10 @@ TEST(RenderManager, ReportsWhatIsWrongWithADescription)
         {balance("<param name='unheard' value='2.0'/><param name='bitDepth' value='' type='int'/>"), ""},
         {balance("<param name='red' value='a' type='double' datasource='s'/>"),
          "No DataSource plugin found for node 'BayerColorBalance', parameter 'red' at line 1"},
-        {balance("<connection/>"), "Node 'b' has a <connection> element without parent attribute at line 1"},
-        {balance("<connection parent='x'/>"),
+        {balance("<connection parent='x'/><connection parent='y'/>"),
          "buildGraph: Node ElementID(BayerColorBalance:b) has connection to non-exisiting "
          "node ElementID(:x) (x)."},
-        {input + balance("<connection parent='in' outport='left'/>"),
+        {input + balance("<connection parent='in' outport='left'/><connection parent='in' outport='right'/>"),
          "Error building graph\n  - Out port with ID 'left' not found"},
         {balance("<connection parent='b'/>"),
          "Error building graph\n  - Graph consistency check failed\n  - There are cycles in the graph"},
@@ -124,6 +123,9 @@ TEST(RenderManager, ReportsWhatIsWrongWithADescription)
         EXPECT_EQ(graph.run(), message.empty() ? "No render targets have been set" : message);
     }
 
+    EXPECT_EQ(graph.engine.setXmlData("<ipgraph>" + balance("<connection/>") + "</ipgraph>").message(),
+              "buildGraph: Node ElementID(BayerColorBalance:b) has connection to non-exisiting node ElementID(:) ().\n"
+              "  - Node 'b' has a <connection> element without parent attribute at line 1\n  - Found 2 error(s).");
     EXPECT_EQ(graph.engine.setXmlData("<ipgraph><node></ipgraph>").message().find("Malformed XML: "), 0u);
     EXPECT_EQ(graph.engine.setXmlData("<ipgui/>").message(), "Malformed XML: No <ipgraph> element found");
     EXPECT_EQ(graph.engine.setXmlData("<ip><ipgraph/></ip>").message(), "");

@@ -85,12 +85,8 @@ void Wiring::disconnect(const Link& link)
     }
     if (!isKnown)
         return;
-    // A node that was disabled or enabled meanwhile may show another out port than the one that is read.
-    link.node->getInPort(link.inPort).setConnection(nullptr);
-    if (entry->transition) {
-        entry->transition->getInPort("in").setConnection(nullptr);
+    if (entry->transition)
         m_graph.deleteNode(*entry->transition);
-    }
     m_entries.erase(entry);
 }
 

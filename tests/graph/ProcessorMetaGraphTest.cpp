@@ -5,6 +5,7 @@
 #include "graph/description/GraphDescriptionReader.h"
 #include "graph/messages/NodeComHub.h"
 #include "io/sequence/FileOutputManager.h"
+#include "nodes/color/Aces.h"
 #include "support/ArithmeticNodes.h"
 #include "support/EglContextManager.h"
 
@@ -101,6 +102,24 @@ TEST_F(ProcessorTest, EditsItsGraph)
     EXPECT_EQ(failure([&] { processor.addNode("Adder", "bA"); }),
               "Node ID has to be unique (node ElementID(Adder:bA))");
     EXPECT_EQ(processor.findNode({"Adder", "bA"}), nullptr);
+}
+
+TEST_F(ProcessorTest, DoesNotEnableANodeWhoseReaderCannotTakeItsResult)
+{
+    plugins.registerStaticPlugin(*makeAcesPlugin());
+    const ElementIdHashedString aces("ACES", "aces");
+    const auto disable = [&](bool disabled) {
+        store.set(aces, {"disable", disabled});
+        return failure([&] { processor.sendNodeMessages(aces); });
+    };
+    processor.addNode("ACES", "aces");
+    processor.addNode("Adder", "a");
+    ASSERT_EQ(disable(true), "");
+    processor.addConnection({"aces", "out", "a", "in"});
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "Image input port cannot be connected with Half", disable(false));
+    EXPECT_EQ(readersOf("ACES", "aces"), 1u);
+    processor.deleteNode("a");
+    EXPECT_EQ(disable(false), "");
 }
 
 TEST_F(ProcessorTest, ReadsADescriptionWhateverItsRootIsCalled)

@@ -58,6 +58,11 @@ void markDirty(const OutPorts& ports)
         port->dirty = true;
 }
 
+ErrorValue cycleError()
+{
+    return ErrorValue("There are cycles in the graph").addContext("Graph consistency check failed");
+}
+
 /// All out ports that the target depends on, each behind its own sources; the target comes last.
 OutPorts processingOrder(NodePortOut& target)
 {
@@ -81,7 +86,7 @@ OutPorts processingOrder(NodePortOut& target)
             if (seen == isFinished.end())
                 path.push_back(source);
             else if (!seen->second)
-                throw ErrorValue("There are cycles in the graph").addContext("Graph consistency check failed");
+                throw cycleError();
         }
     }
     return order;
@@ -189,7 +194,7 @@ void Graph::connect(Node& from, const std::string& outPort, Node& to, const std:
     }
     const OutPorts dependents = downstreamOf(outputsOf(in));
     if (std::find(dependents.begin(), dependents.end(), &out) != dependents.end())
-        throw ErrorValue("There are cycles in the graph").addContext("Graph consistency check failed");
+        throw cycleError();
     addNode(from);
     addNode(to);
     in.setConnection(&out);

@@ -127,15 +127,16 @@ const NodeInterface* NodeFactory::getNodeTypeInfo(const std::string& typeName)
     return &m_typeInfos.emplace(type, std::move(info)).first->second;
 }
 
-const NodeMessageDefinition* NodeFactory::findMessageInfo(const std::string& typeName, const std::string& key)
+const NodeMessageDefinition* NodeFactory::findMessageInfo(const std::string& typeName, const std::string& key) const
 {
     static const NodeMessageDefinition threads = NodeMessageDefinition::fromInt("maxCpuThreads", 1);
-    const NodeInterface* info = getNodeTypeInfo(typeName);
-    if (!info)
+    const auto known = m_typeInfos.find(m_plugins->findType(typeName));
+    if (known == m_typeInfos.end())
         return nullptr;
     if (key == threads.key)
         return &threads;
-    return key == "mode" ? m_plugins->findType(typeName)->findParameter(key) : info->findParameter(key);
+    const auto& [declared, info] = *known;
+    return key == "mode" ? declared->findParameter(key) : info.findParameter(key);
 }
 
 }

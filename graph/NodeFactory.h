@@ -26,8 +26,9 @@ public:
     /// The type, its parameters followed by those that the engine adds by its capabilities. Null for unknown types.
     const NodeInterface* getNodeTypeInfo(const std::string& typeName);
     /// A parameter that descriptions can give to the type; null for others. Every type takes "maxCpuThreads", while
-    /// the input mode of a root is a matter of the moment.
-    const NodeMessageDefinition* findMessageInfo(const std::string& typeName, const std::string& key);
+    /// the input mode of a root is a matter of the moment. A type has none until its information has been asked for, as
+    /// it is for its first node.
+    const NodeMessageDefinition* findMessageInfo(const std::string& typeName, const std::string& key) const;
 
 private:
     ErrorValue fixNodePortNames(const NodeInterface& type, Node& node) const;

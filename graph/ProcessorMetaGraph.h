@@ -97,6 +97,8 @@ public:
     Node* findNode(const ElementIdHashedString& id) const;
     MetaNode* findNodeByName(const std::string& name) const;
     std::vector<NodeDescription> describeGraph() const;
+    /// The nodes without inputs that the render targets depend on, each once.
+    std::vector<Node*> getRootNodes();
     /// Runs a frame: sends changed parameters to the nodes, then computes the render targets.
     ErrorValue process(const ImageDefinition& definition);
     /// Sends one node its changed parameters ahead of the next frame. Throws where it refuses one.
@@ -126,7 +128,6 @@ private:
 
     MetaNode& nodeNamed(const std::string& name, const char* errorFormat) const;
     void dropNodes();
-    std::vector<Node*> getRootNodes();
     void activateRootNodes();
     void sendNodeMessages();
     bool sendMessages(const NodeRecord& record, std::vector<NodeMessage> messages);

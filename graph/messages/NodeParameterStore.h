@@ -24,7 +24,7 @@ public:
     using Key = std::pair<std::string, std::string>;
 
     /// Without a factory no parameter counts as declared.
-    explicit NodeParameterStore(NodeFactory* factory = nullptr) : m_factory(factory) {}
+    explicit NodeParameterStore(const NodeFactory* factory = nullptr) : m_factory(factory) {}
 
     void set(const ElementIdHashedString& node, NodeMessage value);
     /// Sets only a parameter that has a value, and tells whether it has.
@@ -43,7 +43,7 @@ private:
     void removeClient(NodeParameterStoreClient& client);
     void markChanged(const Key& node, const std::string& name);
 
-    NodeFactory* m_factory;
+    const NodeFactory* m_factory;
     mutable std::mutex m_lock; ///< taken ahead of a client's
     std::map<Key, std::vector<NodeMessage>> m_values;
     std::vector<NodeParameterStoreClient*> m_clients;

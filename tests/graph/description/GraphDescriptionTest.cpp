@@ -160,6 +160,17 @@ TEST_F(GraphDescriptionTest, ReadsAndWritesThreadCountsButNoInputMode)
     EXPECT_EQ(text.find("\"mode\""), std::string::npos) << text;
 }
 
+TEST(NodeParameterStore, CountsAsDeclaredOnlyWhatATypeInUseTakes)
+{
+    GraphRunner graph;
+    graph.set("Gain", "g", "gain", 2.0);
+    graph.set("Gain", "g", "unheard", 2.0);
+    const auto declared = [&] { return graph.engine.parameterStore().getDeclaredValues({"Gain", "g"}).size(); };
+    EXPECT_EQ(declared(), 0u);
+    graph.engine.setXmlData("<ipgraph><node id='other' type='Gain'/></ipgraph>").throwIfError();
+    EXPECT_EQ(declared(), 1u);
+}
+
 TEST_F(GraphDescriptionTest, WritesEachParameterOfATypeOnce)
 {
     ASSERT_EQ(load(""), "");

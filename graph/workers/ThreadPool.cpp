@@ -9,21 +9,30 @@ namespace Kova
 namespace
 {
 
-/// The runs of a frame follow each other closely: looking for a while costs less than sleeping and being woken.
+/// The runs of a frame follow each other closely, and one may be over before a sleeping thread is awake: so a thread
+/// looks for about as long as a stripe takes. In between it lets others run, where there are more threads than cores.
 template <class Condition>
 bool spinUntil(const Condition& condition)
 {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds(50);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds(500);
     do {
-        for (int i = 0; i < 64; ++i) {
+        for (int i = 0; i < 256; ++i) {
             if (condition())
                 return true;
 #if defined(__x86_64__)
             __builtin_ia32_pause();
 #endif
         }
+        std::this_thread::yield();
     } while (std::chrono::steady_clock::now() < end);
     return false;
+}
+
+/// All workers come for the lock at the same moment, and hold it briefly. A plain `lock` would put most to sleep.
+void lockAwake(std::unique_lock<std::mutex>& lock)
+{
+    if (!spinUntil([&] { return lock.try_lock(); }))
+        lock.lock();
 }
 
 }
@@ -75,7 +84,8 @@ void ThreadPool::runJobs(int count, const Job& job)
     const auto run = std::make_shared<Run>(job, count);
     if (count > 1) {
         {
-            const std::lock_guard<std::mutex> lock(m_lock);
+            std::unique_lock<std::mutex> lock(m_lock, std::defer_lock);
+            lockAwake(lock);
             // Where there are no workers, nobody else does this.
             dropTakenRuns();
             m_runs.push_back(run);
@@ -102,7 +112,8 @@ void ThreadPool::work(Run& run)
     for (int index = run.next++; index < run.count; index = run.next++) {
         (*run.job)(index);
         if (run.unfinished.fetch_sub(1, std::memory_order_acq_rel) == 1) {
-            const std::lock_guard<std::mutex> lock(m_lock);
+            std::unique_lock<std::mutex> lock(m_lock, std::defer_lock);
+            lockAwake(lock);
             m_finished.notify_all();
         }
     }
@@ -117,13 +128,13 @@ void ThreadPool::workerLoop()
             const std::shared_ptr<Run> run = m_runs.front();
             lock.unlock();
             work(*run);
-            lock.lock();
+            lockAwake(lock);
             continue;
         }
         const std::uint32_t seen = m_postCount;
         lock.unlock();
         spinUntil([&] { return m_postCount != seen; });
-        lock.lock();
+        lockAwake(lock);
         m_posted.wait(lock, [&] { return m_postCount != seen; });
     }
 }

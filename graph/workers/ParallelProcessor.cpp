@@ -27,12 +27,26 @@ ErrorValue runOnNewThreads(int count, const ThreadPool::Job& job)
 }
 
 /// The pool may have more workers than this run is to use: it gets one job for each thread, which take turns at ours.
+/// A thread begins with the share that it had in the run before, whose rows are still in its caches, and then helps the
+/// others.
 void runOnPool(ThreadPool& pool, int threads, int count, const ThreadPool::Job& job)
 {
-    std::atomic<int> next{0};
-    pool.runJobs(std::min(count, std::max(threads, 1)), [&](int /*thread*/) {
-        for (int index = next++; index < count; index = next++)
-            job(index);
+    const auto jobs = static_cast<std::size_t>(std::max(count, 0));
+    const auto shares = std::min(jobs, static_cast<std::size_t>(std::max(threads, 1)));
+    std::vector<std::atomic<bool>> hasOwner(shares);
+    std::vector<std::atomic<bool>> isTaken(jobs);
+    pool.runJobs(static_cast<int>(shares), [&](int /*thread*/) {
+        thread_local std::size_t lastShare = 0;
+        std::size_t share = lastShare % shares;
+        while (hasOwner[share].exchange(true))
+            share = (share + 1) % shares;
+        for (std::size_t i = 0; i < jobs; ++i) {
+            const std::size_t index = (share * jobs / shares + i) % jobs;
+            if (isTaken[index] || isTaken[index].exchange(true))
+                continue;
+            lastShare = share;
+            job(static_cast<int>(index));
+        }
     });
 }
 

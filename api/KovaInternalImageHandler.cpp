@@ -6,7 +6,6 @@
 #include "api/frame/CopyImageData.h"
 #include "api/frame/UnpackRawImage.h"
 #include "foundation/BasicLogger.h"
-#include "foundation/memory/HugePages.h"
 #include "foundation/memory/MemoryManager.h"
 #include "graph/gpu/GpuPorts.h"
 #include "ostra/ImageCopies.h"
@@ -209,13 +208,10 @@ ErrorValue KovaInternalImageHandler::decode(const RawFrame& frame, RgbImageDataT
 void KovaInternalImageHandler::loadSamples(const RawFrame& frame)
 {
     const std::size_t samples = std::size_t(frame.width) * std::size_t(frame.height);
-    if (samples != m_mosaic.size()) {
-        // The pool would keep the images of every size that ever came.
+    // The pool would keep the images of every size that ever came.
+    if (samples != m_mosaic.size())
         Kova::Memory::MemoryManager::instance().collectGarbage();
-        m_mosaic.reserve(samples);
-        Kova::Memory::preferHugePages(m_mosaic.data(), samples * sizeof m_mosaic[0]);
-        m_mosaic.resize(samples);
-    }
+    m_mosaic.resize(samples);
     if (frame.isPacked)
         require(unpackRawImage(m_parallel, frame.samples, m_mosaic.data(), frame.width, frame.height),
                 ErrorCodes::Unpacking, engineError);

@@ -1,7 +1,5 @@
 #include "foundation/memory/MemoryManager.h"
 
-#include "foundation/memory/HugePages.h"
-
 #include <new>
 
 namespace Kova::Memory
@@ -42,7 +40,6 @@ ErrorValue MemoryManager::requestMemory(void*& memory, std::size_t size)
         logError("allocMemory: out of memory");
         return ErrorValue("Could not request memory.");
     }
-    preferHugePages(block, size);
     m_total += size;
     blocks.emplace(block, true);
     memory = block;

@@ -50,10 +50,12 @@ void compressOctaves(const std::uint16_t* in, std::uint16_t* out, int width)
 {
     const auto convert = [=](std::ptrdiff_t x) {
         const std::uint16_t value = in[x];
-        std::uint16_t code = value;
-        for (int octave = 1; octave <= 6; ++octave)
-            code = std::min(code, static_cast<std::uint16_t>(512 * octave + (value >> octave)));
-        out[x] = code;
+        // Minima of signed numbers are the ones that every instruction set has. Cut off, the two steepest lines fit.
+        const auto dark = static_cast<std::int16_t>(std::min<std::uint16_t>(value, 8191));
+        std::int16_t code = std::min(dark, static_cast<std::int16_t>(512 + (dark >> 1)));
+        for (int octave = 2; octave <= 6; ++octave)
+            code = std::min(code, static_cast<std::int16_t>(512 * octave + (value >> octave)));
+        out[x] = static_cast<std::uint16_t>(code);
     };
     forEachColumn(width, convert, in);
 }

@@ -25,10 +25,10 @@ template <class Element>
         readAhead(elements + i);
 }
 
-/// Calls `compute(x)` for each column of a row, and reads ahead in the given rows. The calls must not depend on each
+/// Calls `compute(x)` for each column of a row, and reads ahead in the given row. The calls must not depend on each
 /// other; then several are made at once even where the output is the input.
-template <class Compute, class... Row>
-[[gnu::always_inline]] inline void forEachColumn(int width, const Compute& compute, const Row*... rows)
+template <class Compute, class Element>
+[[gnu::always_inline]] inline void forEachColumn(int width, const Compute& compute, const Element* row)
 {
     constexpr int block = 128;
     const auto computeRange = [&](std::ptrdiff_t start, int count) {
@@ -38,7 +38,7 @@ template <class Compute, class... Row>
     };
     int start = 0;
     for (; start + block <= width; start += block) {
-        (readAhead(rows + start, block), ...);
+        readAhead(row + start, block);
         computeRange(start, block);
     }
     computeRange(start, width - start);

@@ -27,19 +27,31 @@ void multiplyModerateRow(const ConstRows& in, const Rows& out, int width, const 
 {
     const MatrixProduct product(matrix);
     const double rounding = blackLevel + 0.5;
-    const auto signal = [=](int sample) { return static_cast<double>(sample - blackLevel); };
-    const auto sample = [=](double value) {
-        return static_cast<std::uint16_t>(std::min(std::max(static_cast<int>(value + rounding), 0), 65535));
-    };
+    // Through blocks of ints, numbers are converted as they are loaded and stored, without shuffling registers.
+    constexpr int blockSize = 128;
+    alignas(cacheLineSize) int block[3][blockSize];
     const std::uint16_t* const from[] = {in[0], in[1], in[2]};
     std::uint16_t* const to[] = {out[0], out[1], out[2]};
-    const auto multiply = [&](std::ptrdiff_t x) {
-        const Rgb c = product({signal(from[0][x]), signal(from[1][x]), signal(from[2][x])});
-        to[0][x] = sample(c.red);
-        to[1][x] = sample(c.green);
-        to[2][x] = sample(c.blue);
+    const auto multiply = [&](std::ptrdiff_t start, int count) {
+        for (int plane = 0; plane < 3; ++plane) {
+            readAhead(from[plane] + start, count);
+            for (int x = 0; x < count; ++x)
+                block[plane][x] = from[plane][start + x] - blackLevel;
+        }
+        for (int x = 0; x < count; ++x) {
+            const Rgb c = product({double(block[0][x]), double(block[1][x]), double(block[2][x])});
+            block[0][x] = static_cast<int>(c.red + rounding);
+            block[1][x] = static_cast<int>(c.green + rounding);
+            block[2][x] = static_cast<int>(c.blue + rounding);
+        }
+        for (int plane = 0; plane < 3; ++plane)
+            for (int x = 0; x < count; ++x)
+                to[plane][start + x] = static_cast<std::uint16_t>(std::min(std::max(block[plane][x], 0), 65535));
     };
-    forEachColumn(width, multiply, from[0], from[1], from[2]);
+    int start = 0;
+    for (; start + blockSize <= width; start += blockSize)
+        multiply(start, blockSize);
+    multiply(start, width - start);
 }
 
 void multiplyRow(const ConstRows& in, const Rows& out, int width, const ColorMatrix3& matrix, double blackLevel)

@@ -5,8 +5,17 @@
 #include "nodes/shared/FrameLog.h"
 #include "nodes/shared/SaturatedInt.h"
 
+#include <cmath>
+#include <cstdio>
+
 namespace Kova
 {
+namespace
+{
+
+constexpr const char* gpuErrorContext = "failed to apply luts or matrix to image";
+
+}
 
 const ParameterTable<OrvelLuMaLu>& OrvelLuMaLu::parameters()
 {
@@ -146,6 +155,53 @@ void OrvelLuMaLu::transformRow(const Image& input, Image& output, int y) const
         else if (source != out[plane])
             std::copy_n(source, width, out[plane]);
     }
+}
+
+void OrvelLuMaLuOnGpu::prepare(Frame& frame, const ImageShape& input)
+{
+    if (m_inputLutDirty && m_inputLut.type != LutType::None)
+        frame.node.logDebug("process: Transfering input LUT to GPU and creating shader");
+    if (m_outputLutDirty && m_outputLut.type != LutType::None)
+        frame.node.logDebug("process: Transfering output LUT to GPU and creating shader");
+    withContext([&] { OrvelLuMaLu::prepare(frame, input); }, "%s", gpuErrorContext);
+
+    const std::pair current(m_matrix, m_blackLevel);
+    if (std::exchange(m_announced, current) != current)
+        std::puts(isMatrixIdentity() ? "OrvelLuMaLu: Using identity matrix."
+                                     : "OrvelLuMaLu: Using non-identity matrix.");
+}
+
+bool OrvelLuMaLuOnGpu::isMatrixIdentity() const
+{
+    for (std::size_t row = 0; row < 3; ++row)
+        for (std::size_t col = 0; col < 3; ++col)
+            if (!(std::abs(m_matrix[row][col] - identityMatrix[row][col]) < 1e-10))
+                return false;
+    return true;
+}
+
+GpuPasses OrvelLuMaLuOnGpu::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    const std::uint16_t* const inputEntries = m_inputLut.entries();
+    const std::uint16_t* const outputEntries = m_outputLut.entries();
+    const bool hasMatrix = !isMatrixIdentity();
+
+    std::string text = "void main() {\nvec3 color = pixel().rgb;\n";
+    if (inputEntries)
+        text += "color = inputLut(color);\n";
+    if (hasMatrix)
+        text += "color = clamp(product(color - black) + black, 0.0, 1.0);\n";
+    if (hasMatrix && outputEntries)
+        text += "color = floor(color * 65535.0) / 65535.0;\n";
+    if (outputEntries)
+        text += "color = outputLut(color);\n";
+
+    GpuPass pass = matrixPass(text + "gl_FragColor = opaque(color);\n}");
+    if (inputEntries)
+        pass.curve("inputLut", inputEntries);
+    if (outputEntries)
+        pass.curve("outputLut", outputEntries);
+    return {pass.errorContext(gpuErrorContext)};
 }
 
 }

@@ -16,7 +16,7 @@ public:
     void compute(const Image& input, Image& output, Frame& frame) const override;
     int computedPlanes() const override { return allPlanes; }
 
-private:
+protected:
     /// One of the two tables, with the parameters that are its own.
     struct LutStage
     {
@@ -32,18 +32,33 @@ private:
         std::unique_ptr<LutGenerator> generator;
     };
 
+    LutStage m_inputLut;
+    LutStage m_outputLut;
+    bool m_inputLutDirty = true;
+    bool m_outputLutDirty = true;
+
+private:
     void createInputLut();
     void createOutputLut();
     void transformRow(const Image& input, Image& output, int y) const;
 
-    LutStage m_inputLut;
-    LutStage m_outputLut;
     double m_asa = 400;
     int m_maxValue = 65535;
     std::string m_colorSpace = "ITU709";
+};
 
-    bool m_inputLutDirty = true;
-    bool m_outputLutDirty = true;
+/// Between the matrix and the second table it cuts the fraction off, where the CPU rounds.
+class OrvelLuMaLuOnGpu : public OrvelLuMaLu
+{
+public:
+    void prepare(Frame& frame, const ImageShape& input) override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
+
+private:
+    bool isMatrixIdentity() const;
+
+    /// The matrix and black level of the last line on the standard output.
+    std::optional<std::pair<ColorMatrix3, int>> m_announced;
 };
 
 }

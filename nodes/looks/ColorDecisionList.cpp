@@ -2,6 +2,7 @@
 
 #include "foundation/TargetClones.h"
 #include "foundation/metadata/FileHeader.h"
+#include "nodes/shared/SampleTable.h"
 
 #include <cmath>
 #include <utility>
@@ -115,36 +116,59 @@ void ColorDecisionList::prepare(Frame& frame, const ImageShape& /*input*/)
     if (m_awaitsHeader)
         takeGradeOf(frame.metaData);
     if (m_mustPublish)
-        frame.node.publish(gradeMessages());
+        sendSettings(frame.node);
     m_mustPublish = false;
     if (m_lutIsStale)
-        buildLut(frame.parallel);
+        buildLut(frame.parallel, frame.node.usesGpu() ? 0 : m_globalOffset);
     m_lutIsStale = false;
 }
 
-void ColorDecisionList::buildLut(const ParallelProcessor& parallel)
+void ColorDecisionList::sendSettings(const Node& node) const
+{
+    const ErrorValue result = asResult([&] { node.publish(gradeMessages()); });
+    if (result.isError())
+        node.logError("sendSettings failed: %s", result.message());
+    result.throwIfError();
+}
+
+void ColorDecisionList::buildLut(const ParallelProcessor& parallel, int globalOffset)
 {
     const ColorGrade grade = effectiveGrade();
     parallel.planes(3, [&](int plane) {
         const auto color = static_cast<std::size_t>(plane);
-        std::uint16_t* const entries = m_lut.channel(static_cast<std::uint32_t>(plane));
-        for (int i = 0; i < 65536; ++i) {
-            const double level = clampToSampleRange(i - static_cast<double>(m_globalOffset)) / 65535.0;
+        fillEntries(m_lut.channel(static_cast<std::uint32_t>(plane)), [&](int i) {
+            const double level = clampToSampleRange(i - static_cast<double>(globalOffset)) / 65535.0;
             const double graded = std::min(std::max(0.0, level * grade.slope[color] + grade.offset[color]), 1.0);
-            entries[i] = toSample(std::pow(graded, grade.power[color]) * 65535.0 + 0.5);
-        }
+            return std::pow(graded, grade.power[color]) * 65535.0 + 0.5;
+        });
     });
 }
 
 void ColorDecisionList::row(ConstRows in, Rows out, int width, int /*y*/) const
 {
     const int planes = std::min(in.planes(), 3);
-    for (int plane = 0; plane < planes; ++plane) {
-        const std::uint16_t* const entries = m_lut.channel(static_cast<std::uint32_t>(plane));
-        std::transform(in[plane], in[plane] + width, out[plane], [=](std::uint16_t sample) { return entries[sample]; });
-    }
+    for (int plane = 0; plane < planes; ++plane)
+        lookUpSamples(in[plane], out[plane], width, m_lut.channel(static_cast<std::uint32_t>(plane)));
     if (m_appliesSaturation && planes == 3)
         saturateRow(out[0], out[1], out[2], width, m_lumaWeights, m_saturation);
+}
+
+GpuPasses ColorDecisionList::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    GpuPass pass(R"(
+        void main()
+        {
+            vec4 source = pixel();
+            vec3 color = vec3(red(source.r), green(source.g), blue(source.b));
+            if (appliesSaturation != 0)
+                color = color * saturation + dot(color, lumaWeights) * (1.0 - saturation);
+            gl_FragColor = opaque(color);
+        })");
+    for (std::uint32_t color = 0; color < 3; ++color)
+        pass.curve(colorNames[color], m_lut.channel(color));
+    return {pass.uniform("appliesSaturation", m_appliesSaturation)
+                .uniform("saturation", m_saturation)
+                .uniform("lumaWeights", m_lumaWeights)};
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "foundation/lut/SKlut.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
@@ -36,6 +37,7 @@ public:
     void executeAction(const NodeMessage& action) override;
     void prepare(Frame& frame, const ImageShape& input) override;
     void row(ConstRows in, Rows out, int width, int y) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 protected:
     /// The rows of everything but the grade, for this type and those derived from it.
@@ -54,7 +56,8 @@ private:
 
     bool setSourceMode(const std::string& text);
     void takeGradeOf(const MetaDataMap& metaData);
-    void buildLut(const ParallelProcessor& parallel);
+    void sendSettings(const Node& node) const;
+    void buildLut(const ParallelProcessor& parallel, int globalOffset);
 
     std::string m_cdlFile; ///< for hosts; no node reads it
     bool m_isFromHeader = false;
@@ -63,7 +66,7 @@ private:
     RgbTriplet m_lumaWeights{0.2126, 0.7152, 0.0722};
     double m_saturation = 1.0;
     bool m_appliesSaturation = false;
-    int m_globalOffset = 0; ///< taken off the samples and not given back
+    int m_globalOffset = 0; ///< taken off the samples and not given back; the GPU ignores it
     SKlut<std::uint16_t> m_lut;
 };
 

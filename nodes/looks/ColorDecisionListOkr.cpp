@@ -52,11 +52,11 @@ ColorGrade ColorDecisionListOkr::effectiveGrade() const
     return grade;
 }
 
-void ColorDecisionListOkr::prepare(Frame& frame, const ImageShape& input)
+void ColorDecisionListOkr::compute(const Image& input, Image& output, Frame& frame) const
 {
     if (m_cdlFileIsRequested)
         std::fputs(" Loading CDL file not yet implemented ... ", stdout);
-    ColorDecisionList::prepare(frame, input);
+    ColorDecisionList::compute(input, output, frame);
 }
 
 }

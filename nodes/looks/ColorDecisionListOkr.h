@@ -14,7 +14,7 @@ public:
 
     static const ParameterTable<ColorDecisionListOkr>& parameters();
 
-    void prepare(Frame& frame, const ImageShape& input) override;
+    void compute(const Image& input, Image& output, Frame& frame) const override;
 
 private:
     ColorGrade effectiveGrade() const override;

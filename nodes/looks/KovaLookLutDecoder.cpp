@@ -27,6 +27,13 @@ void KovaLookLutDecoder::prepare(Frame& frame, const ImageShape& input)
         CurveOperation::prepare(frame, input);
 }
 
+GpuPasses KovaLookLutDecoder::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+{
+    if (!isIdentity())
+        throw ErrorValue("Applying LUt on GPU not yet implemented");
+    return {};
+}
+
 bool KovaLookLutDecoder::decodeLut(const MetaDataMap& metaData)
 {
     const auto packed = metaData.get<PackedLookLut>(lookLutEntry);

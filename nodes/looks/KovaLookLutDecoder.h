@@ -14,6 +14,8 @@ public:
 
     void prepare(Frame& frame, const ImageShape& input) override;
     bool isIdentity() const override { return !m_appliesLut || !m_hasLut; }
+    /// On the GPU the LUT can be shown and written, but not applied.
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
     const SKlut<std::uint16_t>& generateLut() override;

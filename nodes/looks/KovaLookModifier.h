@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/GpuNodes/GpuPass.h"
 #include "foundation/lut/LookLutCodec.h"
 #include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
@@ -17,6 +18,7 @@ public:
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::Propagate; }
     bool isIdentity() const override { return true; }
     void prepare(Frame& frame, const ImageShape& input) override;
+    GpuPasses gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const { return {}; }
 
 private:
     enum class Mode

@@ -1,5 +1,6 @@
 #include "nodes/looks/LookPlugin.h"
 
+#include "Portabel/GpuNodes/GpuNode.h"
 #include "nodes/looks/ColorDecisionListOkr.h"
 #include "nodes/looks/KovaLookLutDecoder.h"
 #include "nodes/looks/KovaLookModifier.h"
@@ -13,12 +14,12 @@ std::unique_ptr<NodePluginInterface> makeLookPlugin()
 {
     constexpr Capabilities withoutThreading{true, false, false};
     std::vector<NodeInterface> types{
-        imageNodeType<PrinterLights>("PrinterLights", {1, 0, 0, 2}),
-        imageNodeType<ColorDecisionList>("ColorDecisionList", {1, 0, 0, 1}),
-        imageNodeType<ColorDecisionListOkr>("ColorDecisionListOKR", {1, 0, 0, 2}),
-        imageNodeType<OrvelLookToneMapLut>("OrvelLookToneMapLut", {1, 0, 0, 1}),
-        imageNodeType<KovaLookLutDecoder>("KovaLookLutDecoder", {1, 0, 0, 2}, withoutThreading),
-        imageNodeType<KovaLookModifier>("KovaLookModifier", {1, 0, 0, 2}, withoutThreading),
+        twinNodeType<PrinterLights>("PrinterLights", {1, 0, 0, 2}),
+        twinNodeType<ColorDecisionList>("ColorDecisionList", {1, 0, 0, 1}),
+        twinNodeType<ColorDecisionListOkr>("ColorDecisionListOKR", {1, 0, 0, 2}),
+        twinNodeType<OrvelLookToneMapLut>("OrvelLookToneMapLut", {1, 0, 0, 1}),
+        twinNodeType<KovaLookLutDecoder>("KovaLookLutDecoder", {1, 0, 0, 2}, withoutThreading),
+        twinNodeType<KovaLookModifier>("KovaLookModifier", {1, 0, 0, 2}, withoutThreading),
     };
     return std::make_unique<NodePluginInterface>("Look", 12, std::move(types));
 }

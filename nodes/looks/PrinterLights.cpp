@@ -1,7 +1,5 @@
 #include "nodes/looks/PrinterLights.h"
 
-#include "foundation/TargetClones.h"
-
 #include <cmath>
 #include <utility>
 
@@ -12,18 +10,6 @@ namespace
 
 /// Greater offsets would make no difference.
 constexpr int offsetLimit = 65535;
-
-KOVARAW_CLONES
-void addToRow(const std::uint16_t* in, std::uint16_t* out, int width, int offset)
-{
-    // What stays within these limits also stays within the samples once the offset is added.
-    const auto low = static_cast<std::uint16_t>(std::max(0, -offset));
-    const auto high = static_cast<std::uint16_t>(65535 - std::max(0, offset));
-    const auto summand = static_cast<std::uint16_t>(offset);
-#pragma GCC ivdep // the output is the input or lies apart from it
-    for (int x = 0; x < width; ++x)
-        out[x] = static_cast<std::uint16_t>(std::min(std::max(in[x], low), high) + summand);
-}
 
 }
 
@@ -72,10 +58,9 @@ void PrinterLights::prepare(Frame& frame, const ImageShape& /*input*/)
     }
 }
 
-void PrinterLights::row(ConstRows in, Rows out, int width, int /*y*/) const
+GpuPasses PrinterLights::gpuPasses(Frame& frame, const ImageShape& input) const
 {
-    for (int plane = 0; plane < std::min(in.planes(), 3); ++plane)
-        addToRow(in[plane], out[plane], width, m_offsets[static_cast<std::size_t>(plane)]);
+    return offsetPasses(frame, "PrinterLightsGpuNode processing %dx%d, offsets: r %d, g %d, b %d", input);
 }
 
 }

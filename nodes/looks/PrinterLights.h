@@ -1,8 +1,8 @@
 #pragma once
 
-#include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
 #include "nodes/looks/RgbTriplet.h"
+#include "nodes/shared/OffsetOperation.h"
 
 namespace Kova
 {
@@ -11,14 +11,13 @@ namespace Kova
 int roundHalfEven(double value);
 
 /// Adds a constant to each colour, as the lights of a film printer do.
-class PrinterLights : public ImageOperation
+class PrinterLights : public OffsetOperation
 {
 public:
     static const ParameterTable<PrinterLights>& parameters();
 
     void prepare(Frame& frame, const ImageShape& input) override;
-    bool isIdentity() const override { return m_offsets == std::array<int, 3>{}; }
-    void row(ConstRows in, Rows out, int width, int y) const override;
+    GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 private:
     enum class Scaling
@@ -34,7 +33,6 @@ private:
     Scaling m_scaling = Scaling::PrinterLights;
     int m_sourceMode = 0; ///< kept for hosts; the lights always come from messages
     bool m_isPublished = false;
-    std::array<int, 3> m_offsets{};
 };
 
 }

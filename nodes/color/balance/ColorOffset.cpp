@@ -1,25 +1,11 @@
 #include "nodes/color/balance/ColorOffset.h"
 
-#include "foundation/TargetClones.h"
 #include "nodes/shared/FrameLog.h"
 
 #include <utility>
 
 namespace Kova
 {
-namespace
-{
-
-KOVARAW_CLONES
-void addToSamples(const std::uint16_t* in, std::uint16_t* out, int width, int offset)
-{
-    // Beyond this every sample ends at black or white anyway, and the sum could overflow.
-    const int bounded = std::clamp(offset, -65535, 65535);
-    for (int x = 0; x < width; ++x)
-        out[x] = static_cast<std::uint16_t>(std::min(std::max(in[x] + bounded, 0), 65535));
-}
-
-}
 
 const ParameterTable<ColorOffset>& ColorOffset::parameters()
 {
@@ -61,18 +47,9 @@ void ColorOffset::compute(const Image& input, Image& output, Frame& frame) const
     ImageOperation::compute(input, output, frame);
 }
 
-void ColorOffset::row(ConstRows in, Rows out, int width, int /*y*/) const
-{
-    for (int plane = 0; plane < std::min(in.planes(), 3); ++plane)
-        addToSamples(in[plane], out[plane], width, m_offsets[static_cast<std::size_t>(plane)]);
-}
-
 GpuPasses ColorOffset::gpuPasses(Frame& frame, const ImageShape& input) const
 {
-    const auto [red, green, blue] = m_offsets;
-    logDrawing(frame, "ColorOffsetGpuNode processing %dx%d, offsets: r %d, g %d, b %d", input, red, green, blue);
-    return {GpuPass("void main() { gl_FragColor = clamp(pixel() + offsets, 0.0, 1.0); }")
-                .uniform("offsets", {red / 65535.0, green / 65535.0, blue / 65535.0, 0.0})};
+    return offsetPasses(frame, "ColorOffsetGpuNode processing %dx%d, offsets: r %d, g %d, b %d", input);
 }
 
 }

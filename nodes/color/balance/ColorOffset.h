@@ -1,21 +1,18 @@
 #pragma once
 
-#include "Portabel/GpuNodes/GpuPass.h"
-#include "graph/node/ImageOperation.h"
 #include "graph/node/ParameterTable.h"
+#include "nodes/shared/OffsetOperation.h"
 
 namespace Kova
 {
 
-/// Adds a whole number to red, green and blue. It declares one offset for all, but also takes one for each.
-class ColorOffset : public ImageOperation
+/// Declares one offset for all colours, but also takes one for each.
+class ColorOffset : public OffsetOperation
 {
 public:
     static const ParameterTable<ColorOffset>& parameters();
 
-    bool isIdentity() const override { return m_offsets == std::array<int, 3>{}; }
     void compute(const Image& input, Image& output, Frame& frame) const override;
-    void row(ConstRows in, Rows out, int width, int y) const override;
     GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
 
 protected:
@@ -25,8 +22,6 @@ protected:
         return m_offsets[plane];
     }
     bool setAll(const boost::any& value);
-
-    std::array<int, 3> m_offsets{};
 };
 
 /// The same node, which declares an offset for each colour.

@@ -52,7 +52,10 @@ bool NodeParameterStore::replace(const ElementIdHashedString& node, const NodeMe
     boost::any* known = findValue(m_values, key, value.name);
     if (!known)
         return false;
-    *known = value.value;
+    // Nodes post their numbers as texts, but would refuse to get them back that way.
+    const auto* text = boost::any_cast<std::string>(&value.value);
+    const auto number = text && known->type() == typeid(double) ? parseDouble(*text) : std::nullopt;
+    *known = number ? boost::any(*number) : value.value;
     markChanged(key, value.name);
     return true;
 }

@@ -40,9 +40,8 @@ const SKlut<std::uint16_t>& QLutGenerator::lutForTexts(const std::string& points
     const SKlut<std::uint16_t>& lut = lutFor(points, levels, direction);
     if (dumpPoints || dumpLevels) {
         const char* const suffix = direction == QLutDirection::Compress ? "-16to12.lut" : "-12to16.lut";
-        const ErrorValue written = lut.writeFile("/tmp/" + pointsText + suffix, LutWriteMode::ByName);
-        if (written.isError())
-            logErr("%s", written.message());
+        // A failure is in the log, and none of the frame.
+        (void)lut.writeFile("/tmp/" + pointsText + suffix, LutWriteMode::ByName);
     }
     return lut;
 }

@@ -198,7 +198,7 @@ LookTable ToneMapCurveV3::lookTable()
         throw ErrorValue("invalid tonemapping %s", m_toneMapping);
     if (!m_lookLut.empty())
         m_lookLutData.readFileAuto(m_lookLut).throwIfError();
-    if (m_lookLutData.isEmpty())
+    else if (m_lookLutData.isEmpty())
         throw ErrorValue(1, "insufficient data to generate lut");
     return prepareLookLut(m_lookLutData);
 }

@@ -55,11 +55,10 @@ void KovaLookModifier::prepare(Frame& frame, const ImageShape& /*input*/)
 {
     if (m_mode == Mode::Remove)
         return removeLook(frame.metaData);
-    if (m_lookFileName.empty())
-        return;
     if (m_lookIsStale)
         loadLook();
-    writeLook(frame.metaData);
+    if (!m_lookFileName.empty())
+        writeLook(frame.metaData);
 }
 
 void KovaLookModifier::loadLook()

@@ -141,6 +141,8 @@ TEST(KovaLookModifier, RefusesOtherLuts)
         for (int frame = 0; frame < 2; ++frame)
             EXPECT_NE(runner.failure().find(c.message), std::string::npos) << c.message;
     }
+    runner.send("lookFileName", std::string());
+    EXPECT_NE(runner.failure().find("Error reading XML file"), std::string::npos);
 }
 
 TEST(KovaLookLutDecoder, AppliesPublishesAndWrites)

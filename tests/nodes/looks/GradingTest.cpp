@@ -4,6 +4,8 @@
 
 #include "foundation/metadata/FileHeader.h"
 #include "graph/messages/NodeComHub.h"
+#include "support/ChainRunner.h"
+#include "support/LogCapture.h"
 #include "support/OperationRunner.h"
 #include "support/PluginCheck.h"
 #include "support/TestImages.h"
@@ -210,6 +212,37 @@ TEST(ColorDecisionList, TakesTheGradeOfAHeader)
     EXPECT_EQ(published.take(), "setRgbSlope=1.5 1 1;setRgbOffset=0 0 0;setRgbPower=1 1 1;");
     sendAll(runner, {{"sourceMode", text("Header")}, {"sourceMode", text("Node")}});
     EXPECT_EQ(graded(), ofNode);
+}
+
+TEST(ColorDecisionList, TakesBackWhatItHasPublished)
+{
+    const auto header = std::make_shared<KovaFileHeaderV3>();
+    initFileHeaderV3(*header);
+    KovaRawMeta::LookInfo& look = header->imageContentInfo.Look;
+    std::fill_n(look.Slope, 3, 1.25F);
+    std::fill_n(look.Offset, 3, 0.0F);
+    std::fill_n(look.Power, 3, 1.0F);
+    MetaDataMap metaData;
+    metaData.set(fileHeaderEntry, header);
+
+    ChainRunner graph({"ColorDecisionList"}, nullptr);
+    graph.engine.comHub().subscribe({"ColorDecisionList", "0"}, "*", 1);
+    for (const auto& [mode, graded] : {std::pair("Header", 1250), {"Header", 1250}, {"Node", 1000}, {"Node", 1000}}) {
+        graph.set(0, {"sourceMode", text(mode)});
+        graph.setFrame(makeImage(3, 2, 2, [](int, int, int) { return 1000; }), metaData);
+        ASSERT_EQ(graph.run(), "");
+        EXPECT_EQ(graph.picture().plane(0).rowAddress(0)[0], graded) << mode;
+    }
+}
+
+TEST(ColorDecisionList, LogsThatItCannotPublish)
+{
+    OperationRunner<ColorDecisionListOkr> runner;
+    NodeComChannel withoutHub(nullptr);
+    runner.node().setComChannel(&withoutHub);
+    const LogCapture log;
+    EXPECT_THROW(gradedPixel(runner, {1, 2, 3}), ErrorValue);
+    EXPECT_TRUE(log.contains("sendSettings failed: internal error: no message hub"));
 }
 
 TEST(PrinterLights, ShiftTheColors)

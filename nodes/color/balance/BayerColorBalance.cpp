@@ -49,11 +49,12 @@ void BayerColorBalance::deriveCellGains()
     m_gainsAreStale = false;
 }
 
-void BayerColorBalance::prepare(Frame& /*frame*/, const ImageShape& input)
+void BayerColorBalance::prepare(Frame& frame, const ImageShape& input)
 {
     if (m_gainsAreStale)
         deriveCellGains();
-    if (m_bitDepth < 1 || m_bitDepth > 16)
+    // The GPU clips to no bit depth.
+    if (!frame.node.usesGpu() && (m_bitDepth < 1 || m_bitDepth > 16))
         throw ErrorValue("unsupported bit depth %d", m_bitDepth);
     checkOverscan(m_overscan, input.rows, input.cols);
 }

@@ -57,7 +57,7 @@ const ParameterTable<ColorMatrixAdaptiveGainOffs>& ColorMatrixAdaptiveGainOffs::
 void ColorMatrixAdaptiveGainOffs::prepare(Frame& frame, const ImageShape& input)
 {
     ColorMatrixAdaptive::prepare(frame, input);
-    if (m_algorithm != fixedPoint && m_algorithm != floatingPoint)
+    if (!frame.node.usesGpu() && m_algorithm != fixedPoint && m_algorithm != floatingPoint)
         throw ErrorValue("invalid algorithm %d", m_algorithm);
 
     // The saturations at which the line passes 0 and 4095. One step of it is 256 / 4095^2 at a gain of 1.

@@ -31,6 +31,24 @@ auto smoothTable(const char* parameter, int size = 16)
     return [=] { return TwinRow::Parameters{{parameter, smoothXtcFile(size)}}; };
 }
 
+/// Of all planes, with the neighbours' weights at 0: the centre's is a half, and 1 after the change.
+Image halvedOrKept(const Image& input, bool isChanged)
+{
+    return makeImage(4, input.rows(), input.cols(), [&](int plane, int y, int x) {
+        return input.plane(plane).rowAddress(y)[x] / (isChanged ? 1 : 2);
+    });
+}
+
+/// The first plane in the colours of "grbg", or "gbrg" after the change, and the input's alpha.
+Image patternColorsWithAlpha(const Image& input, bool isChanged)
+{
+    const char* const pattern = isChanged ? "gbrg" : "grbg";
+    return makeImage(4, input.rows(), input.cols(), [&](int plane, int y, int x) {
+        const bool isShown = plane == 3 || pattern[y % 2 * 2 + x % 2] == "rgb"[plane];
+        return isShown ? input.plane(plane == 3 ? 3 : 0).rowAddress(y)[x] : 0;
+    });
+}
+
 TwinRow prepDebayer(const char* name, TwinRow::Parameters parameters, NodeMessage change)
 {
     parameters.insert(parameters.begin(),
@@ -46,6 +64,12 @@ TwinRows bayerRows()
         TwinRow("BayerCrossTalkCorrection",
                 {{"Central", 0.0}, {"Horizontal", -0.02}, {"Vertical", -0.01}, {"VerticalSkew", 0.03}}, noise(1), 1,
                 {"Central", 1.2}),
+        TwinRow("BayerCrossTalkCorrection", {{"Central", 0.5}}, noise(), 1, {"Central", 1.0})
+            .expects(halvedOrKept)
+            .named("Alpha"),
+        TwinRow("BayerPatternColors", {}, noise(), 0, {"pattern", "gbrg"s})
+            .expects(patternColorsWithAlpha)
+            .named("Alpha"),
         TwinRow("BayerXTC", {}, noise(1), 40, {"setImageDataOffsetValue", 4000}).named("BuiltIn"),
         TwinRow("BayerXTC", {{"setPreset", "free"s}}, noise(1), 2, {"setLutInterpolation", "tetrahedral"s})
             .setUp(smoothTable("setXTCLut"))

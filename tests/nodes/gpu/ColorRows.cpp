@@ -41,7 +41,7 @@ TwinRows balanceRows()
         TwinRow("Gain", {{"gain", 0.7}, {"setImageDataOffsetValue", 256}}, noise(), 1, {"gain", -1.2}).opaque(),
         TwinRow("Gain", {{"gain", 0.7}}, noise(1), 1, blackLevel).named("OnePlane"),
         TwinRow("GainRGB", {{"gainR", 1.0}, {"gainB", -0.4}, blackLevel}, noise(), 1, {"gainG", 0.3}).opaque(),
-        TwinRow("ColorBalance", gains, noise(3), 1, {"green", 0.8}),
+        TwinRow("ColorBalance", gains, noise(), 1, {"green", 0.8}).opaque(),
         TwinRow("ColorTemperature", {blackLevel}, noise(), 1, {"colorTemperature", 5555.0}).opaque(),
         TwinRow("Brightness", {{"brightness", 1.2}}, noise(), 1, blackLevel).opaque(),
         TwinRow("Brightness", {}, noise(), 0, blackLevel).changesNoPixel().named("OneKeepsAlpha"),
@@ -56,6 +56,9 @@ TwinRows balanceRows()
                 noise(), 9, {"red", 0.3})
             .twinGets({{"bitDepth", 16}})
             .named("MonochromeUnclipped"),
+        TwinRow("BayerColorBalance", withGains({{"bitDepth", 32}}), noise(1), 9, {"red", 0.3})
+            .twinGets({{"bitDepth", 16}})
+            .named("AnyBitDepth"),
     };
 }
 
@@ -77,6 +80,9 @@ TwinRows matrixRows()
         TwinRow("ColorMatrixAdaptiveGainOffs", withMatrix({blackLevel, {"underscan", 1}}), noise(), 2, {"setGain", 0.3})
             .twinGets({{"setAlgorithm", 1}})
             .opaque(),
+        TwinRow("ColorMatrixAdaptiveGainOffs", withMatrix({{"setAlgorithm", 7}}), noise(3), 2, {"setOffs", 3000.0})
+            .twinGets({{"setAlgorithm", 1}})
+            .named("AnyAlgorithm"),
         TwinRow("ACES", withMatrix({{"setIso", 800}, {"setAlphaScale", 0.5}}), noise(), 0.002,
                 {"setBlackSignal", 4000}),
         TwinRow("ACES", {{"setNominalSpeed", 200}}, noise(3), 0.002, {"set12", 0.5}).named("ThreePlanes"),

@@ -67,8 +67,7 @@ NodePortOut& NodeGpuProc::computeOutput(Frame& frame, const ImageShape& input)
 
 ErrorValue NodeGpuProc::frameError(ErrorValue cause) const
 {
-    if (logsFailures())
-        logError("Process failed: %s", cause.message());
+    logError("Process failed: %s", cause.message());
     return cause.addContext("Processing failed in node %s.", getId().toString());
 }
 

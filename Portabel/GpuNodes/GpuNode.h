@@ -26,7 +26,6 @@ protected:
 
 private:
     virtual GpuPasses passes(Frame& frame, const ImageShape& input) = 0;
-    virtual bool logsFailures() const = 0;
 
     DataAccessPolicy getDataAccessPolicy() const override { return DataAccessPolicy::ReadOnly; }
     ImageShape inputShape() override;
@@ -40,10 +39,6 @@ private:
     NodePortOutTexture& m_outPort;
     std::vector<PassRenderer> m_renderers; ///< one for each pass
 };
-
-/// Whether the error of a frame is logged before it is thrown. The few types that keep silent specialise this.
-template <class Operation>
-inline constexpr bool logsGpuFailures = true;
 
 /// The OpenGL node of a type. Beside what its CpuNode needs, Operation has `GpuPasses gpuPasses(Frame&, const
 /// ImageShape& input)`, which is asked after `minimumPlanes` and `prepare`, with the same arguments.
@@ -70,7 +65,6 @@ private:
         return result;
     }
     GpuPasses passes(Frame& frame, const ImageShape& input) override { return operation().gpuPasses(frame, input); }
-    bool logsFailures() const override { return logsGpuFailures<Operation>; }
 };
 
 /// Like `imageNodeType`, for a type that also has a GpuNode.

@@ -81,9 +81,6 @@ void main()
                 .halfFloats()};
 }
 
-template <>
-inline constexpr bool logsGpuFailures<Aces> = false;
-
 std::unique_ptr<NodePluginInterface> makeAcesPlugin()
 {
     std::vector<NodeInterface> types{twinNodeType<Aces>("ACES", {1, 0, 0, 5})};

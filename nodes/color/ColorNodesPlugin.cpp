@@ -32,7 +32,7 @@ std::unique_ptr<NodePluginInterface> makeColorNodesPlugin()
         twinNodeType<ColorTemperature>("ColorTemperature", {1, 0, 0, 2}, withoutThreading),
         twinNodeType<ColorOffset>("ColorOffset", {1, 0, 0, 3}, withoutThreading),
         twinNodeType<ColorOffsetRgb>("ColorOffsetRGB", {1, 0, 0, 3}, withoutThreading),
-        twinNodeType<Gamma, GammaOnGpu>("Gamma", {1, 0, 0, 2}, withoutThreading),
+        twinNodeType<Gamma, GammaGpu>("Gamma", {1, 0, 0, 2}, withoutThreading),
         twinNodeType<Gain>("Gain", {1, 0, 0, 4}, withoutThreading),
         twinNodeType<GainRgb>("GainRGB", {1, 0, 0, 4}, withoutThreading),
         imageNodeType<VideoCurve>("VideoCurve", {1, 0, 0, 1}, withoutThreading),
@@ -42,7 +42,7 @@ std::unique_ptr<NodePluginInterface> makeColorNodesPlugin()
         twinNodeType<HighlightDesaturation>("HighlightDesaturation", {1, 0, 0, 3}, withoutThreading),
         twinNodeType<BayerColorBalance>("BayerColorBalance", {1, 0, 0, 5}),
         twinNodeType<SaturationMatrix>("SaturationMatrix", {1, 0, 0, 1}),
-        twinNodeType<ColorOrder, ColorOrderOnGpu>("ColorOrder", {1, 0, 0, 2}, withoutThreading),
+        twinNodeType<ColorOrder, ColorOrderGpu>("ColorOrder", {1, 0, 0, 2}, withoutThreading),
     };
     for (NodeInterface& type : types) {
         type.labels = {"Colors"};

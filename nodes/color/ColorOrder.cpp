@@ -1,5 +1,7 @@
 #include "nodes/color/ColorOrder.h"
 
+#include "nodes/shared/CopyPass.h"
+
 #include <boost/lexical_cast.hpp>
 
 namespace Kova
@@ -124,7 +126,7 @@ void ColorOrder::compute(const Image& input, Image& output, Frame& frame) const
     }
 }
 
-void ColorOrderOnGpu::prepare(Frame& /*frame*/, const ImageShape& input)
+void ColorOrderGpu::prepare(Frame& /*frame*/, const ImageShape& input)
 {
     if (m_sources.empty())
         return;
@@ -139,10 +141,10 @@ void ColorOrderOnGpu::prepare(Frame& /*frame*/, const ImageShape& input)
                              source.value, input.planes);
 }
 
-GpuPasses ColorOrderOnGpu::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+GpuPasses ColorOrderGpu::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
 {
     if (m_sources.empty())
-        return {GpuPass("void main() { gl_FragColor = pixel(); }")};
+        return {copyPass()};
     std::string text = "void main() { vec4 planes = pixel(); gl_FragColor = vec4(0.0); ";
     for (std::size_t plane = 0; plane < m_sources.size(); ++plane)
         text += formatString(m_sources[plane].type == Type::Plane ? "gl_FragColor[%d] = planes[%d]; "

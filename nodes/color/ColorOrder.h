@@ -46,7 +46,7 @@ private:
 };
 
 /// Makes at most four planes. Constants above white give white, and an empty order a copy.
-class ColorOrderOnGpu : public ColorOrder
+class ColorOrderGpu : public ColorOrder
 {
 public:
     void prepare(Frame& frame, const ImageShape& input) override;

@@ -93,7 +93,7 @@ std::unique_ptr<NodePluginInterface> makeCameraLutsPlugin()
         twinNodeType<QLut>("QLut16to12", {1, 0, 0, 5}, {}, QLutDirection::Compress),
         twinNodeType<QLut>("QLut12to16", {1, 0, 0, 5}, {}, QLutDirection::Expand),
         twinNodeType<DebayerLuts>("DebayerLuts", {1, 0, 0, 1}),
-        twinNodeType<OrvelLuMaLu, OrvelLuMaLuOnGpu>("OrvelLuMaLu", {1, 0, 0, 3}),
+        twinNodeType<OrvelLuMaLu, OrvelLuMaLuGpu>("OrvelLuMaLu", {1, 0, 0, 3}),
     };
     auto plugin = std::make_unique<NodePluginInterface>("KOVA Cameras", 12, std::move(types));
     plugin->setValueAction([](const std::string& name, const boost::any& value) {

@@ -157,7 +157,7 @@ void OrvelLuMaLu::transformRow(const Image& input, Image& output, int y) const
     }
 }
 
-void OrvelLuMaLuOnGpu::prepare(Frame& frame, const ImageShape& input)
+void OrvelLuMaLuGpu::prepare(Frame& frame, const ImageShape& input)
 {
     if (m_inputLutDirty && m_inputLut.type != LutType::None)
         frame.node.logDebug("process: Transfering input LUT to GPU and creating shader");
@@ -171,7 +171,7 @@ void OrvelLuMaLuOnGpu::prepare(Frame& frame, const ImageShape& input)
                                      : "OrvelLuMaLu: Using non-identity matrix.");
 }
 
-bool OrvelLuMaLuOnGpu::isMatrixIdentity() const
+bool OrvelLuMaLuGpu::isMatrixIdentity() const
 {
     for (std::size_t row = 0; row < 3; ++row)
         for (std::size_t col = 0; col < 3; ++col)
@@ -180,7 +180,7 @@ bool OrvelLuMaLuOnGpu::isMatrixIdentity() const
     return true;
 }
 
-GpuPasses OrvelLuMaLuOnGpu::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+GpuPasses OrvelLuMaLuGpu::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
 {
     const std::uint16_t* const inputEntries = m_inputLut.entries();
     const std::uint16_t* const outputEntries = m_outputLut.entries();

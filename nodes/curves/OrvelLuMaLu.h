@@ -48,7 +48,7 @@ private:
 };
 
 /// Between the matrix and the second table it cuts the fraction off, where the CPU rounds.
-class OrvelLuMaLuOnGpu : public OrvelLuMaLu
+class OrvelLuMaLuGpu : public OrvelLuMaLu
 {
 public:
     void prepare(Frame& frame, const ImageShape& input) override;

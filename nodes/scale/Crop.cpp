@@ -1,5 +1,7 @@
 #include "nodes/scale/Crop.h"
 
+#include "nodes/shared/CopyPass.h"
+
 namespace Kova
 {
 
@@ -36,7 +38,7 @@ Tobrik::AOI Crop::area(const ImageShape& input) const
 
 GpuPasses Crop::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
 {
-    return {GpuPass("void main() { gl_FragColor = pixel(); }")};
+    return {copyPass()};
 }
 
 }

@@ -35,7 +35,7 @@ void Gamma::row(ConstRows in, Rows out, int width, int /*y*/) const
     lookUpRows(in, out, std::min(in.planes(), 3), width, m_table.data());
 }
 
-GpuPasses GammaOnGpu::gpuPasses(Frame& frame, const ImageShape& input) const
+GpuPasses GammaGpu::gpuPasses(Frame& frame, const ImageShape& input) const
 {
     logDrawing(frame, "GammaCpuNode processing %dx%d, gamma %f", input, m_gamma);
     return {GpuPass("void main() { gl_FragColor = pow(pixel(), vec4(gamma)); }").uniform("gamma", m_gamma)};

@@ -27,7 +27,7 @@ private:
 };
 
 /// Needs no table, and raises alpha too.
-class GammaOnGpu : public Gamma
+class GammaGpu : public Gamma
 {
 public:
     void prepare(Frame& /*frame*/, const ImageShape& /*input*/) override {}

@@ -42,7 +42,7 @@ TEST(ColorHalves, RefuseWhatTheyCannotDraw)
         graph.setFrame(noiseImage(c.planes, 6, 8));
         const LogCapture log;
         EXPECT_EQ(graph.run(), "Processing failed in node ElementID(" + c.type + ":0).\n  - " + c.error);
-        EXPECT_EQ(log.contains("Process failed: " + c.error), c.type != "ACES") << c.type;
+        EXPECT_TRUE(log.contains("Process failed: " + c.error)) << c.type;
     }
 }
 

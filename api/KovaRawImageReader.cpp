@@ -2,6 +2,7 @@
 
 #include "api/PublicError.h"
 #include "api/frame/MetadataReader.h"
+#include "foundation/File.h"
 #include "foundation/Path.h"
 #include "foundation/memory/MemDescriptor.h"
 
@@ -75,14 +76,9 @@ public:
     std::uint64_t size() const { return m_size; }
 
 private:
-    struct Closer
-    {
-        void operator()(std::FILE* file) const { std::fclose(file); }
-    };
-
     std::string m_path;
     std::uint64_t m_size = 0;
-    std::unique_ptr<std::FILE, Closer> m_file;
+    Kova::OwnedStream m_file;
 };
 
 }

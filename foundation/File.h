@@ -1,12 +1,21 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdio>
 #include <functional>
+#include <memory>
 #include <ostream>
 #include <string>
 
 namespace Kova
 {
+
+struct StreamCloser
+{
+    void operator()(std::FILE* file) const { std::fclose(file); }
+};
+/// For a stream that is read: nobody learns whether closing it failed.
+using OwnedStream = std::unique_ptr<std::FILE, StreamCloser>;
 
 /// The whole content of a file of at most `limit` bytes; throws where it can't be read or is larger.
 std::string readFile(const std::string& path, std::uint64_t limit);

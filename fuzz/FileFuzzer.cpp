@@ -1,12 +1,15 @@
 #include "foundation/BasicLogger.h"
 #include "foundation/File.h"
 #include "foundation/lut/SKlut.h"
+#include "foundation/memory/MemoryManager.h"
 #include "fuzz/MemoryFile.h"
-#include "nodes/bayer/BayerXtc.h"
+#include "nodes/bayer/BayerXtcLuts.h"
 #include "nodes/bayer/deadpixel/UserPixelMask.h"
+#include "nodes/debayer/stored/DeBayerLUT.h"
 #include "nodes/looks/OrvelLookFile.h"
 #include "nodes/scale/multiphase/MultiphaseFilterSet.h"
 #include "support/GraphRunner.h"
+#include "support/TestImages.h"
 
 using namespace Kova;
 
@@ -47,6 +50,26 @@ void readFilterSet(const std::string& path)
     MultiphaseFilterSet::readXml(set.writeXml());
 }
 
+/// The node scales a picture by whatever the file describes.
+void scaleByFilterFile(const std::string& path)
+{
+    static test::GraphRunner graph;
+    Image picture = test::noiseImage(1, 13, 16);
+    graph.engine.setXmlData(
+        R"(<ipgraph><node id="ImageInput" type="ImageInput"/><node id="scale" type="DownScaleFilterFile">
+        <connection parent="ImageInput"/></node></ipgraph>)");
+    graph.engine.setRenderTarget({"scale"});
+    graph.set("DownScaleFilterFile", "scale", "setFilterFile", path);
+    graph.setInput(picture);
+    graph.run();
+    Memory::MemoryManager::instance().collectGarbage();
+}
+
+void readDebayerLut(const std::string& path)
+{
+    DeBayerLUT().LoadLUTFile(path);
+}
+
 void readLook(const std::string& path)
 {
     OrvelLookFile().load(path);
@@ -60,13 +83,13 @@ void readPixelMask(const std::string& path)
 /// Also what the parser makes of any text.
 void readGraph(const std::string& path)
 {
-    static test::GraphRunner graph({imageNodeType<BayerXtc>("BayerXTC", {1, 0, 0, 5})});
+    static test::GraphRunner graph;
     graph.engine.setXmlData(readFile(path, 1 << 20));
     graph.engine.getXmlData();
 }
 
-constexpr void (*readers[])(const std::string& path) = {readLook, readCrossTalkTable, readPixelMask,
-                                                        readLuts, readFilterSet,      readGraph};
+constexpr void (*readers[])(const std::string& path) = {
+    readLook, readCrossTalkTable, readPixelMask, readLuts, readFilterSet, readGraph, scaleByFilterFile, readDebayerLut};
 
 }
 

@@ -43,6 +43,24 @@ std::unique_ptr<T[], void (*)(void*)> makeBuffer(std::uint64_t bytes)
     return {static_cast<T*>(isSane ? std::calloc(bytes, 1) : nullptr), std::free};
 }
 
+bool render(TIFF* file, const TiffTags& tags, std::uint32_t* raster)
+{
+    constexpr int stopOnError = 1;
+    return TIFFReadRGBAImage(file, tags.width, tags.height, raster, stopOnError);
+}
+
+/// libtiff 4.5 takes the size of its read buffer, which it rounds up to 1024 bytes, for that of an uncompressed tile,
+/// and refuses to render the tile where the two differ. So it is lent a buffer that fits.
+bool renderUncompressedTiles(TIFF* file, const TiffTags& tags, std::uint32_t* raster)
+{
+    const tmsize_t tileSize = TIFFTileSize(file);
+    const auto tile = makeBuffer<std::uint8_t>(tileSize);
+    if (!tile || !TIFFReadBufferSetup(file, tile.get(), tileSize))
+        return false;
+    const bool isRendered = render(file, tags, raster);
+    return TIFFReadBufferSetup(file, nullptr, 1) && isRendered;
+}
+
 /// The number of the TIFF field type that holds one sample.
 int sampleTypeCode(const TiffTags& tags)
 {
@@ -348,8 +366,8 @@ TiffResult CTiff::readRgba(Image& image)
         extras[0] == EXTRASAMPLE_UNASSALPHA)
         TIFFSetField(file, TIFFTAG_EXTRASAMPLES, 1, &associated);
 
-    constexpr int stopOnError = 1;
-    if (!TIFFReadRGBAImage(file, m_tags->width, m_tags->height, raster.get(), stopOnError))
+    const bool hasUncompressedTiles = TIFFIsTiled(file) && m_tags->compression == COMPRESSION_NONE;
+    if (!(hasUncompressedTiles ? renderUncompressedTiles : render)(file, *m_tags, raster.get()))
         return toHandler(TiffResult::ReadError, "failed to read tiff image as RGBA image");
 
     // The raster begins with the bottom row, and a pixel with red in its lowest byte.

@@ -105,17 +105,19 @@ TEST_F(Tiff, ReadsSixteenBitStripsAlsoWithoutTheirAlpha)
 
 TEST_F(Tiff, CutsTilesAtTheEdges)
 {
-    const auto value = [](int plane, int y, int x) { return 10000 * plane + 100 * y + x; };
-    constexpr std::uint32_t tileSize = 16 * 16 * 3 * 2;
-    std::vector<std::uint32_t> samples;
-    Tags tags = {{TIFFTAG_TILEWIDTH, {16}}, {TIFFTAG_TILELENGTH, {16}}};
-    for (int tile = 0; tile < 4; ++tile) {
-        tags[TIFFTAG_TILEOFFSETS].push_back(8 + tile * tileSize);
-        tags[TIFFTAG_TILEBYTECOUNTS].push_back(tileSize);
-        for (int i = 0; i < 16 * 16 * 3; ++i)
-            samples.push_back(value(i % 3, tile / 2 * 16 + i / 48, tile % 2 * 16 + i / 3 % 16));
+    for (const std::uint32_t bits : {8, 16}) {
+        const auto value = [&](int plane, int y, int x) { return (10000 * plane + 100 * y + x) % (1 << bits); };
+        const std::uint32_t tileSize = 16 * 16 * 3 * bits / 8;
+        std::vector<std::uint32_t> samples;
+        Tags tags = {{TIFFTAG_TILEWIDTH, {16}}, {TIFFTAG_TILELENGTH, {16}}};
+        for (int tile = 0; tile < 4; ++tile) {
+            tags[TIFFTAG_TILEOFFSETS].push_back(8 + tile * tileSize);
+            tags[TIFFTAG_TILEBYTECOUNTS].push_back(tileSize);
+            for (int i = 0; i < 16 * 16 * 3; ++i)
+                samples.push_back(value(i % 3, tile / 2 * 16 + i / 48, tile % 2 * 16 + i / 3 % 16));
+        }
+        EXPECT_EQ(read(tiffFile(21, 19, bits, 3, samples, tags)), planesOf(makeImage(3, 19, 21, value))) << bits;
     }
-    EXPECT_EQ(read(tiffFile(21, 19, 16, 3, samples, tags)), planesOf(makeImage(3, 19, 21, value)));
 }
 
 TEST_F(Tiff, PassesOverTheThumbnailOfADng)

@@ -136,11 +136,12 @@ DpxElementReader::DpxElementReader(const ByteView& file, const DpxHeader& header
 {
     if (m_format.descriptor == DpxElement::CbYCrY && m_width % 2 != 0)
         throw ErrorValue("Unsupported image format.");
-    inContext([&] { locateLines(file, dataOffset, endOfRoom(file, header, element, dataOffset)); });
+    inContext([&] { locateLines(file, dataOffset, endOfRoom(file, header, element, dataOffset), header.totalSize); });
 }
 
 /// Some writers start each line on a 32-bit word and others leave no gaps; only the room that the lines have tells.
-void DpxElementReader::locateLines(const ByteView& file, std::uint32_t dataOffset, std::uint64_t end)
+void DpxElementReader::locateLines(const ByteView& file, std::uint32_t dataOffset, std::uint64_t end,
+                                   std::uint32_t totalSize)
 {
     if (dataOffset > file.size())
         throw ErrorValue(m_format.texts.seek);
@@ -151,7 +152,10 @@ void DpxElementReader::locateLines(const ByteView& file, std::uint32_t dataOffse
 
     const int samplesPerWord = 32 / m_format.bits;
     const std::uint64_t wholeWords = (m_lineSamples + samplesPerWord - 1) / samplesPerWord * samplesPerWord;
-    m_lineStride = sizeWith(wholeWords) <= end - dataOffset ? wholeWords : m_lineSamples;
+    const std::uint64_t endWithGaps = dataOffset + sizeWith(wholeWords);
+    // A file that was written with gaps and has lost its last bytes must not pass for one without.
+    const bool isCutShort = end == file.size() && endWithGaps == totalSize;
+    m_lineStride = endWithGaps <= end || isCutShort ? wholeWords : m_lineSamples;
     if (sizeWith(m_lineStride) > m_data.size())
         throw ErrorValue(m_format.texts.read, m_data.size() / SampleStream::byteCount(m_format.bits, m_lineSamples));
 }

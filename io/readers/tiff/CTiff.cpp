@@ -61,6 +61,26 @@ bool renderUncompressedTiles(TIFF* file, const TiffTags& tags, std::uint32_t* ra
     return TIFFReadBufferSetup(file, nullptr, 1) && isRendered;
 }
 
+/// Whether the current directory, as it stands in the file, calls the samples indices. libtiff passes them off as grey
+/// where it can't read their palette.
+bool statesPalette(TIFF* file)
+{
+    const thandle_t client = TIFFClientdata(file);
+    unsigned char bytes[20] = {};
+    const auto take = [&](tmsize_t size) { return TIFFGetReadProc(file)(client, bytes, size) == size; };
+    const ByteView view(bytes, sizeof bytes, TIFFIsBigEndian(file) ? ByteView::Order::Big : ByteView::Order::Little);
+    const bool isWide = TIFFIsBigTIFF(file);
+
+    TIFFGetSeekProc(file)(client, TIFFCurrentDirOffset(file), SEEK_SET);
+    if (!take(isWide ? 8 : 2))
+        return false;
+    std::uint64_t entries = isWide ? view.read<std::uint64_t>(0) : view.read<std::uint16_t>(0);
+    while (entries-- > 0 && take(isWide ? 20 : 12))
+        if (view.read<std::uint16_t>(0) == TIFFTAG_PHOTOMETRIC)
+            return view.read<std::uint16_t>(isWide ? 12 : 8) == PHOTOMETRIC_PALETTE;
+    return false;
+}
+
 /// The number of the TIFF field type that holds one sample.
 int sampleTypeCode(const TiffTags& tags)
 {
@@ -164,7 +184,8 @@ std::optional<TiffTags> CTiff::readTags()
         get(TIFFTAG_SAMPLESPERPIXEL, found.samplesPerPixel) && found.samplesPerPixel > 0 &&
         get(TIFFTAG_COMPRESSION, found.compression) && get(TIFFTAG_BITSPERSAMPLE, found.bitsPerSample) &&
         (get(TIFFTAG_PLANARCONFIG, found.planarConfig) || found.samplesPerPixel == 1);
-    return isComplete ? std::optional(found) : std::nullopt;
+    const bool lacksPalette = found.photometric == PHOTOMETRIC_MINISBLACK && statesPalette(m_handle.get());
+    return isComplete && !lacksPalette ? std::optional(found) : std::nullopt;
 }
 
 CTiff::Path CTiff::pathFor(int planes) const

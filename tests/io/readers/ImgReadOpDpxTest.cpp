@@ -218,6 +218,7 @@ TEST_F(Dpx, RefusesWhatItCannotReadBeforeAllocating)
          {dpx(3, 1, 10, 100), "Unsupported image format."},
          {onePixel().put(808, 4, 9000), "Unexpected EOF (14)."},
          {dpx(1 << 28, 1 << 28, 10, 50), "read10Bit_RGB_FILLED_RAW_ToTImage failed\n  - Unexpected EOF (15)."},
+         {dpx(1, 2, 8, 50).put(16, 4, 2056).add(1, {1, 2, 3, 9, 4, 5}), "Unexpected EOF (7)."},
          {dpx(1, 3, 16, 51).add(4, {0, 0, 0}), "Unexpected EOF while trying to read scanline 1"}});
 }
 

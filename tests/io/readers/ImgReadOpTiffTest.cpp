@@ -156,6 +156,7 @@ TEST_F(Tiff, RefusesWhatItCannotReadBeforeAllocating)
          "PHOTOMETRIC_SEPARATED"},
         {tiffFile(1, 1, 8, 2, {1, 2}), "unspecified TIFF error", "with 2 color channels not supported"},
         {tiffFile(1, 1, 8, 1, {1}, {{TIFFTAG_BITSPERSAMPLE, {4}}}), "unsupported bits per sample value 4.", ""},
+        {tiffFile(1, 1, 8, 1, {1}, {{TIFFTAG_PHOTOMETRIC, {3}}}), "Unable to read TIFF tags.", ""},
         {tiffFile(9000, 9000, 16, 3, {1, 2, 3}), "corrupt image", ""}};
     for (const auto& [file, error, reason] : cases) {
         expectRefusedBeforeAllocating({{file, error}});

@@ -4,9 +4,12 @@
 #include "io/files/FtpUrl.h"
 
 #include <cerrno>
+#include <charconv>
+#include <cstdint>
 #include <utility>
 
 #include <ftplib.h>
+#include <netdb.h>
 #include <pthread.h>
 #include <signal.h>
 
@@ -44,6 +47,22 @@ private:
     sigset_t m_previous;
     bool m_wasPending;
 };
+
+/// The library crashes on a service name that the system doesn't know, and takes a number beyond 16 bits for another.
+bool hasUsablePort(const std::string& host)
+{
+    const std::size_t colon = host.find(':');
+    if (colon == std::string::npos)
+        return true;
+    const std::string port = host.substr(colon + 1);
+    const char* const end = port.data() + port.size();
+    std::uint16_t number = 0;
+    if (const auto [stop, error] = std::from_chars(port.data(), end, number); stop != port.data())
+        return stop == end && error == std::errc();
+    servent service{}, *found = nullptr;
+    char names[1024];
+    return getservbyname_r(port.c_str(), "tcp", &service, names, sizeof names, &found) == 0 && found;
+}
 
 /// `moveChunk(done, data)` moves what the network takes or gives at once.
 template <class MoveChunk>
@@ -87,7 +106,7 @@ void FtpConnection::open(const std::string& url, const std::string& anonymousPas
     logDebug("open:\nhost='%s'\nuser='%s'", m_host, parts.user);
     const PipeSignalBlock block;
     netbuf* control = nullptr;
-    if (!FtpConnect(parts.host.c_str(), &control))
+    if (!hasUsablePort(parts.host) || !FtpConnect(parts.host.c_str(), &control))
         throw failure(ErrorValue("Cannot connect to host '%s'", m_host));
     m_control = control;
     logDebug("Connection to '%s' succeeded.", m_host);

@@ -38,9 +38,10 @@ RenderOutputSet outputsOf(DataType type, RenderOutput::Value value)
 class PlayerNode : public NodeImgProcRoot
 {
 public:
-    PlayerNode(const NodeArguments& node, const std::optional<ReadManager>& reader)
-        : NodeImgProcRoot(node.id, node.alignment, node.allocator), m_reader(reader)
+    PlayerNode(const NodeArguments& node, const std::optional<ReadManager>& reader, const std::function<void()>& onEnd)
+        : NodeImgProcRoot(node.id, node.alignment, node.allocator), m_reader(reader), m_onEnd(onEnd)
     {}
+    ~PlayerNode() override { m_onEnd(); }
     bool hasNewInput() const override { return true; }
     void process(NodePortOut& port, const FrameInfo& frame) override
     {
@@ -61,6 +62,7 @@ private:
     }
 
     const std::optional<ReadManager>& m_reader;
+    const std::function<void()>& m_onEnd;
 };
 
 void writeFile(const std::string& location, const std::string& name, const Image& image)
@@ -112,6 +114,7 @@ public:
 
     const std::shared_ptr<ScriptedSequence> sequence =
         std::make_shared<ScriptedSequence>(ElementIdHashedString("Adder", "adder"));
+    std::function<void()> onPlayerEnd = [] {};
 
 private:
     std::vector<NodeInterface> types()
@@ -120,7 +123,7 @@ private:
         player.typeName = "Player";
         player.inPorts.clear();
         player.createCpuNode = [this](const NodeArguments& node) {
-            return std::make_unique<PlayerNode>(node, m_reader);
+            return std::make_unique<PlayerNode>(node, m_reader, onPlayerEnd);
         };
         return {player, imageNodeType<Adder>("Adder", {1, 0, 0, 0})};
     }
@@ -172,22 +175,26 @@ TEST(OutputGeneratorFile, TakesTheTestPatternAllTheWayIntoFiles)
     EXPECT_EQ(recorder.wait().message(), "not this one");
 }
 
-TEST(OutputGeneratorFile, LosesTheWaitingFramesWithTheEngine)
+TEST(OutputGeneratorFile, LosesTheWaitingFramesBeforeTheEnginesNodesGo)
 {
-    Progress begun;
+    Progress begun, nodesGone;
     Recorder recorder;
-    const std::weak_ptr<ScriptedSequence> sequence = recorder.sequence;
-    const long withoutMessages = sequence.use_count();
-    Progress queued;
+    // Each frame on its way holds the sequence.
+    const auto framesOnTheirWay = [&, others = recorder.sequence.use_count()] {
+        return recorder.sequence.use_count() - others;
+    };
     recorder.sequence->save = [&](int) {
         begun.step();
-        EXPECT_TRUE(queued.reaches(1));
-        EXPECT_TRUE(becomesTrue([&] { return sequence.use_count() == withoutMessages + 1; }));
+        EXPECT_TRUE(nodesGone.reaches(1));
         return ErrorValue();
     };
     for (int number = 1; number <= 3; ++number)
         recorder.render(number);
-    queued.step();
+    EXPECT_EQ(framesOnTheirWay(), 3);
+    recorder.onPlayerEnd = [&] {
+        EXPECT_EQ(framesOnTheirWay(), 1);
+        nodesGone.step();
+    };
     recorder.destroyEngine();
     EXPECT_EQ(begun.count(), 1);
 }

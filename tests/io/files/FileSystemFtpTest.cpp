@@ -126,6 +126,12 @@ TEST_F(FileSystemFtpTest, NoFailureShowsThePassword)
         EXPECT_PRED_FORMAT2(testing::IsNotSubstring, password, shown);
 }
 
+TEST_F(FileSystemFtpTest, APortThatIsNoneReachesNoServer)
+{
+    for (const std::string& suffix : {std::string(), std::string("no-such-service"), std::to_string(port + 65536)})
+        EXPECT_SAYS(open("ftp://ann:x@127.0.0.1:" + suffix + "/"), "Cannot connect to host");
+}
+
 TEST_F(FileSystemFtpTest, AServerThatGoesAwayIsAnError)
 {
     ASSERT_OK(open(home));

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "foundation/ErrorValue.h"
 #include "foundation/Path.h"
+#include "io/files/FtpUrl.h"
 
 #include <string>
 
@@ -14,6 +16,12 @@ struct FileLocation
     {
         if (directory.empty())
             directory = path.empty() ? "." : "/";
+        // In a URL without a path, the last slash stands before or in the password. It names no file, and stays whole.
+        const bool mayHoldPassword = name.find('@') != std::string::npos && withoutUserInformation(path) != path;
+        if (mayHoldPassword && asResult([this] { parseFtpUrl(directory); }).isError()) {
+            directory = path;
+            name.clear();
+        }
     }
 
     std::string directory;

@@ -1,4 +1,5 @@
 #include "FileTesting.h"
+#include "io/readers/FileLocation.h"
 
 #include <cstdio>
 
@@ -124,6 +125,16 @@ TEST_F(FileSystemFtpTest, NoFailureShowsThePassword)
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "user='ann'", shown);
     for (const char* password : {"SECRET", "p@ss", "ss\\"})
         EXPECT_PRED_FORMAT2(testing::IsNotSubstring, password, shown);
+}
+
+TEST(FileLocation, NeverCutsAUrlAtItsPassword)
+{
+    for (const char* url : {"ftp://ann:SECRET@host", "ftp://ann:SECRET/SECRET@host"}) {
+        EXPECT_EQ(FileLocation(url).directory, url);
+        EXPECT_EQ(FileLocation(url).name, "");
+    }
+    for (const char* path : {"ftp://ann:SECRET@host/a/f@2", "ftp://host:21/a/f@2", "/a/f@2"})
+        EXPECT_EQ(FileLocation(path).name, "f@2") << path;
 }
 
 TEST_F(FileSystemFtpTest, APortThatIsNoneReachesNoServer)

@@ -1,11 +1,18 @@
 #include "io/files/FileSystemBgzFile.h"
 
+#include "io/files/FtpUrl.h"
+
 #include <limits>
+#include <utility>
 
 namespace Kova
 {
 namespace
 {
+
+/// A checksum follows the data that it covers, and damage may make these longer: a caller who reads as much as is
+/// expected stops short of it. This reaches the end of a usual bzip2 block, and leaves a look into a long file quick.
+constexpr std::int64_t lookAheadForChecksum = 2 << 20;
 
 ErrorValue noFileError()
 {
@@ -41,15 +48,16 @@ ErrorValue FileSystemBgzFile::fileOpen(const char* name, int mode, int access)
     }
     if (ErrorValue named = nameFile(name, mode); named.isError())
         return named;
+    const std::string shownName = withoutUserInformation(m_fileName);
     const char* const flags[] = {"rb", "wb", "a+b"};
-    logDebug("fileOpen: opening '%s' in mode '%d' (flags '%s', access %d)", m_fileName, mode, flags[mode], access);
+    logDebug("fileOpen: opening '%s' in mode '%d' (flags '%s', access %d)", shownName, mode, flags[mode], access);
     m_stream = CompressedStream::open(m_fileName, mode);
     if (m_stream)
         return {};
     if (CompressedStream::isBzip2Name(m_fileName))
-        return ErrorValue("BZ2_bzopen(%s,%s) failed.", m_fileName, flags[mode]);
+        return ErrorValue("BZ2_bzopen(%s,%s) failed.", shownName, flags[mode]);
     logError("GZFile could not be created.");
-    return ErrorValue("Could not open gzfile '%s'.", m_fileName);
+    return ErrorValue("Could not open gzfile '%s'.", shownName);
 }
 
 ErrorValue FileSystemBgzFile::fileRead(void* buffer, int /*offset*/, int size)
@@ -60,6 +68,7 @@ ErrorValue FileSystemBgzFile::fileRead(void* buffer, int /*offset*/, int size)
         return noFileError();
     if (size < 0 || m_stream->read(buffer, size) != size)
         return ErrorValue("%s could not read %d bytes.", m_stream->readerName(), size);
+    m_hasDelivered = true;
     return {};
 }
 
@@ -72,6 +81,7 @@ ErrorValue FileSystemBgzFile::fileTryRead(void* buffer, int /*offset*/, int size
     if (!m_stream)
         return noFileError();
     *bytesRead = size < 0 ? -1 : m_stream->read(buffer, size);
+    m_hasDelivered |= *bytesRead > 0;
     return *bytesRead > 0 ? ErrorValue() : ErrorValue("%s could not read any bytes.", m_stream->readerName());
 }
 
@@ -107,7 +117,8 @@ ErrorValue FileSystemBgzFile::closeUrl()
 ErrorValue FileSystemBgzFile::closeStream()
 {
     const std::unique_ptr<CompressedStream> stream = std::move(m_stream);
-    return !stream || stream->close() ? ErrorValue() : ErrorValue("Failed to close URL.");
+    const bool isSound = !std::exchange(m_hasDelivered, false) || stream->skip(lookAheadForChecksum) >= 0;
+    return !stream || (stream->close() && isSound) ? ErrorValue() : ErrorValue("Failed to close URL.");
 }
 
 ErrorValue FileSystemBgzFile::contentSize(const std::string& fullName, std::uint64_t& size) const

@@ -8,6 +8,7 @@ namespace Kova
 
 /// Local gzip and bzip2 files, seen as their uncompressed bytes. Reads and writes ignore their offset and go on where
 /// the last one ended. The size query decompresses the whole file, and fails where that is damaged or cut off.
+/// After reads of a size that the caller knows, damage may show only when the file is closed.
 class FileSystemBgzFile final : public FileSystemFile
 {
 public:
@@ -29,6 +30,7 @@ private:
     ErrorValue closeStream();
 
     std::unique_ptr<CompressedStream> m_stream;
+    bool m_hasDelivered = false;
 };
 
 }

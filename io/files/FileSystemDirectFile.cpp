@@ -1,5 +1,7 @@
 #include "io/files/FileSystemDirectFile.h"
 
+#include "io/files/FtpUrl.h"
+
 #include <utility>
 
 namespace Kova
@@ -51,14 +53,15 @@ ErrorValue FileSystemDirectFile::internalFileOpen(const std::string& fullName, i
         logDebug("fileOpen: direct write %s", "enabled");
         logWarning("fileOpen: direct write has no effect with FRAMEWELL_USES_FILE.");
     }
+    const std::string shownName = withoutUserInformation(fullName);
     const char* const modeTexts[] = {"rb", "wb", "rb+"};
-    logDebug("fileOpen: opening '%s' in mode '%s'.", fullName, modeTexts[mode]);
+    logDebug("fileOpen: opening '%s' in mode '%s'.", shownName, modeTexts[mode]);
     m_file = std::fopen(fullName.c_str(), modeTexts[mode]);
     if (m_file)
         return {};
     const std::string reason = systemReason();
-    logError("fileOpen: Failed to open file '%s (%s)'.", fullName, reason);
-    return ErrorValue("Could not open file '%s' (%s).", fullName, reason);
+    logError("fileOpen: Failed to open file '%s (%s)'.", shownName, reason);
+    return ErrorValue("Could not open file '%s' (%s).", shownName, reason);
 }
 
 ErrorValue FileSystemDirectFile::fileTryRead(void* buffer, int offset, int size, int* bytesRead)

@@ -1,5 +1,7 @@
 #include "io/files/FileSystemFileStream.h"
 
+#include "io/files/FtpUrl.h"
+
 namespace Kova
 {
 
@@ -40,8 +42,9 @@ ErrorValue FileSystemFileStream::fileOpen(const char* name, int mode, int /*acce
     m_stream.open(m_fileName, directions[mode] | std::ios::binary);
     if (takeState())
         return {};
-    logError("fileOpen: Failed to open file '%s'.", m_fileName);
-    return ErrorValue("Could not open file '%s'.", m_fileName);
+    const std::string shownName = withoutUserInformation(m_fileName);
+    logError("fileOpen: Failed to open file '%s'.", shownName);
+    return ErrorValue("Could not open file '%s'.", shownName);
 }
 
 std::unique_ptr<FileSystem> FileSystemFileStream::clone() const

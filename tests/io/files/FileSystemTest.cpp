@@ -77,6 +77,13 @@ TEST_P(FileKindTest, ReportsAFullDisk)
     EXPECT_TRUE(files.closeUrl().isError());
 }
 
+TEST_P(FileKindTest, AUrlOfAnUnknownSchemeDoesNotShowItsPassword)
+{
+    ASSERT_OK(files.changeDir("ftps://ann:SECRET@host"));
+    EXPECT_SAYS(files.fileOpen(file, FileSystem::Read, 0777), "ftps://host/f");
+    EXPECT_FALSE(log.contains("SECRET"));
+}
+
 TEST_P(FileKindTest, FailedOpensLeaveItUsable)
 {
     EXPECT_TRUE(files.fileOpen(file, FileSystem::Read, 0777).isError());
@@ -120,6 +127,28 @@ TEST_F(FileTest, CompressedFilesAreThoseOfTheUsualPrograms)
         fs::resize_file(directory.file(file), fs::file_size(directory.file(file)) - 3);
         EXPECT_SAYS(accessor.open(file), "damaged or cut off");
         EXPECT_EQ(accessor.view().size(), 0u);
+    }
+}
+
+TEST_F(FileTest, ADamagedCompressedFileGivesItsContentOrAnError)
+{
+    std::string content = noise(700);
+    for (char& byte : content)
+        byte &= 15;
+    FileSystemUrl files({true, true});
+    ASSERT_OK(files.openUrl(directory.path(), false, 0777));
+    for (const char* file : {"f.gz", "f.bz2"}) {
+        ASSERT_OK(store(files, file, content));
+        const std::string sound = onDisk(file);
+        // Without its signature, a gzip file counts as one that is not compressed.
+        for (std::size_t place = 2; place < sound.size(); place += 7) {
+            std::string damaged = sound, back(content.size(), 0);
+            damaged[place] ^= 4;
+            directory.write(file, damaged);
+            ASSERT_OK(files.fileOpen(file, FileSystem::Read, 0777));
+            const ErrorValue read = files.fileRead(back.data(), 0, static_cast<int>(back.size()));
+            EXPECT_TRUE(files.fileClose().isError() || read.isError() || back == content) << file << " " << place;
+        }
     }
 }
 

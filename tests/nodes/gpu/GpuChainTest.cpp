@@ -35,6 +35,11 @@ struct ChainCase
 {
     bool releases;
     bool skipsMiddle;
+
+    friend std::ostream& operator<<(std::ostream& stream, const ChainCase& param)
+    {
+        return stream << (param.releases ? "Releasing" : "Keeping") << (param.skipsMiddle ? "WithoutTheMiddle" : "");
+    }
 };
 
 class GpuChain : public testing::TestWithParam<ChainCase>
@@ -82,10 +87,7 @@ TEST_P(GpuChain, GivesOnePictureInEveryChoiceOfModes)
 INSTANTIATE_TEST_SUITE_P(Modes, GpuChain,
                          testing::Values(ChainCase{false, false}, ChainCase{false, true}, ChainCase{true, false},
                                          ChainCase{true, true}),
-                         [](const auto& test) {
-                             return std::string(test.param.releases ? "Releasing" : "Keeping") +
-                                    (test.param.skipsMiddle ? "WithoutTheMiddle" : "");
-                         });
+                         testing::PrintToStringParamName());
 
 TEST(GpuGraph, KeepsItsTransitionsToItself)
 {

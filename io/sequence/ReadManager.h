@@ -68,7 +68,8 @@ public:
 
     /// The live ring or the recording buffer.
     Buffer* getBuffer() const { return m_currentBuffer; }
-    /// No element is written while this is held.
+    /// No element is written while this is held. Don't call the input manager with it: a handler of its signals that
+    /// sets a mode takes the two locks the other way round.
     ReadManagerThread::FrameLock& getFrameLock() { return m_thread.getFrameLock(); }
 
     const ElementIdHashedString& getNodeId() const { return m_setup.nodeId; }

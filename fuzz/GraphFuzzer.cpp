@@ -1,22 +1,55 @@
 #include "foundation/memory/MemoryManager.h"
+#include "fuzz/ParameterValues.h"
+#include "graph/node/CpuNode.h"
 #include "support/GraphRunner.h"
+#include "support/RawFrames.h"
 
 #include <algorithm>
 #include <random>
-
-#include <fuzzer/FuzzedDataProvider.h>
 
 using namespace Kova;
 
 namespace
 {
 
+/// Makes of the input's one plane what that node can't deliver: any number of planes, and a header with a look.
+struct Source : ImageOperation
+{
+    static const ParameterTable<Source>& parameters()
+    {
+        static const ParameterTable<Source> table{{"planes", &Source::planes, "1"},
+                                                  {"hasLook", &Source::hasLook, "false"}};
+        return table;
+    }
+    DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
+    int computedPlanes() const override { return allPlanes; }
+    ImageShape outputShape(const ImageShape& input) const override { return {planes, input.rows, input.cols}; }
+    void prepare(Frame& frame, const ImageShape&) override
+    {
+        if (!hasLook)
+            return;
+        const auto header = std::make_shared<KovaFileHeaderV3>(test::RecordedFrame(0, 0).header());
+        header->imageContentInfo.Look = {"Look", 1, 0, packedLookLutSize, 0, 1, {1, 1, 2}, {}, {1, 2, 1}, {}, 0};
+        frame.metaData.set(fileHeaderEntry, header);
+        const std::vector<unsigned char> curve(packedLookLutSize, 'k');
+        frame.metaData.set(lookLutEntry, PackedLookLut(curve.begin(), curve.end()));
+    }
+    void row(ConstRows in, Rows out, int width, int) const override
+    {
+        for (int plane = 0; plane < planes; ++plane)
+            std::rotate_copy(in[0], in[0] + plane % width, in[0] + width, out[plane]);
+    }
+
+    int planes = 1;
+    bool hasLook = false;
+};
+
 /// All types that take an image.
 std::vector<NodeInterface> imageNodeTypes(const PluginManager& plugins)
 {
     std::vector<NodeInterface> types;
     for (const std::string& name : plugins.getNodeTypes())
-        if (!plugins.findType(name)->inPorts.empty())
+        if (!plugins.findType(name)->inPorts.empty() && name != "Source")
             types.push_back(*plugins.findType(name));
     return types;
 }
@@ -28,38 +61,10 @@ std::string escaped(const std::string& text)
     return result;
 }
 
-template <class Item>
-const Item& pick(const std::vector<Item>& items, FuzzedDataProvider& input)
-{
-    return items[input.ConsumeIntegralInRange<std::size_t>(0, items.size() - 1)];
-}
-
-/// Any text, or one of what lists, matrices and colour orders are made of. It names no file outside of the current
-/// folder and asks for no table to be written.
-std::string anyText(FuzzedDataProvider& input)
-{
-    constexpr std::string_view alphabet = "0123456789 ,,.-ergba()";
-    const bool isList = input.ConsumeBool();
-    std::string text = input.ConsumeRandomLengthString(40);
-    for (char& c : text)
-        c = isList ? alphabet[static_cast<unsigned char>(c) % alphabet.size()] : c == '/' ? '_' : c;
-    return text.find("dump") == std::string::npos ? text : "";
-}
-
-/// A value as the parameter wants it, or any text.
 std::string valueFor(const NodeMessageDefinition& parameter, FuzzedDataProvider& input)
 {
-    if (!parameter.allowedValues.empty() && !input.ConsumeBool())
-        return pick(parameter.allowedValues, input);
-    if (parameter.type == ValueType::Bool)
-        return input.ConsumeBool() ? "true" : "false";
-    if (parameter.type == ValueType::Int)
-        return formatString("%d", input.ConsumeBool() ? input.ConsumeIntegral<std::int8_t>()
-                                                      : input.ConsumeIntegral<std::int32_t>());
-    if (parameter.type == ValueType::Double)
-        return shortestText(input.ConsumeBool() ? input.ConsumeIntegral<std::int16_t>() / 100.0
-                                                : input.ConsumeFloatingPoint<double>());
-    return anyText(input);
+    static const ParameterValues values;
+    return values.textFor(parameter, input);
 }
 
 /// It reads the node before it; a second port may read any earlier one.
@@ -70,7 +75,7 @@ std::string describeNode(const NodeInterface& type, int number, FuzzedDataProvid
     text += formatString(connection, number - 1, type.inPorts[0]);
     if (type.inPorts.size() > 1 && input.ConsumeBool())
         text += formatString(connection, input.ConsumeIntegralInRange(0, number - 1), type.inPorts[1]);
-    for (int count = type.parameters.empty() ? 0 : input.ConsumeIntegralInRange(0, 5); count > 0; --count) {
+    for (int count = type.parameters.empty() ? 0 : input.ConsumeIntegralInRange(0, 7); count > 0; --count) {
         const NodeMessageDefinition& parameter = pick(type.parameters, input);
         text += formatString("<param name=\"%s\" type=\"%s\" value=\"%s\"/>", parameter.key,
                              valueTypeName(parameter.type), escaped(valueFor(parameter, input)));
@@ -78,38 +83,50 @@ std::string describeNode(const NodeInterface& type, int number, FuzzedDataProvid
     return text + "</node>";
 }
 
-void runFrame(test::GraphRunner& graph, FuzzedDataProvider& input)
+/// Mostly one that every debayer method and downscaler takes.
+int anyLength(FuzzedDataProvider& input)
 {
-    const int planes = input.ConsumeBool() ? 3 : 1;
-    const int rows = input.ConsumeIntegralInRange(1, 40);
-    const int cols = input.ConsumeIntegralInRange(1, 40);
-    std::vector<std::uint16_t> samples(static_cast<std::size_t>(planes * rows * cols));
+    return input.ConsumeBool() ? input.ConsumeIntegralInRange(1, 70) : 24 + 2 * input.ConsumeIntegralInRange(0, 24);
+}
+
+/// The graph reads the samples where they are: they must stay until its last frame with them.
+std::vector<std::uint16_t> setPicture(test::GraphRunner& graph, FuzzedDataProvider& input)
+{
+    const int rows = anyLength(input);
+    const int cols = anyLength(input);
+    const int shift = input.PickValueInArray({0, 0, 4, 15});
+    std::vector<std::uint16_t> samples(static_cast<std::size_t>(rows * cols));
     // With black, and with white, which marks dead sites.
-    std::generate(samples.begin(), samples.end(), [noise = std::minstd_rand()]() mutable {
-        return static_cast<std::uint16_t>(std::clamp(static_cast<int>(noise() % 80000) - 7000, 0, 65535));
+    std::generate(samples.begin(), samples.end(), [shift, noise = std::minstd_rand()]() mutable {
+        return static_cast<std::uint16_t>(std::clamp(static_cast<int>(noise() % 80000) - 7000, 0, 65535) >> shift);
     });
-    graph.set("ImageInput", "0", "setWidth", cols);
-    graph.set("ImageInput", "0", "setHeight", rows);
-    graph.set("ImageInput", "0", "setColorPlanes", planes);
-    graph.set("ImageInput", "0", "setInputImage", samples.data());
-    graph.set("*", "*", "maxCpuThreads", input.ConsumeIntegralInRange(1, 3));
-    graph.run();
+    graph.set("ImageInput", "in", "setWidth", cols);
+    graph.set("ImageInput", "in", "setHeight", rows);
+    graph.set("ImageInput", "in", "setInputImage", samples.data());
+    graph.set("Source", "0", "planes", input.PickValueInArray({3, 1, 3, 1, 2, 4, 5}));
+    graph.set("Source", "0", "hasLook", input.ConsumeBool());
+    return samples;
 }
 
-}
-
-/// Runs small pictures through a chain of nodes whose types and parameters the input chooses. Between the frames one
-/// node is changed.
-extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
+void changeNode(test::GraphRunner& graph, const ElementIdHashedString& node, FuzzedDataProvider& input)
 {
-    static test::GraphRunner graph({}, nullptr, false);
-    static const std::vector<NodeInterface> types = imageNodeTypes(graph.engine.pluginManager());
-    graph.engine.workerPool().setNumThreads(2);
-    FuzzedDataProvider input(data, size);
+    const NodeInterface& type = *graph.engine.pluginManager().findType(node.first());
+    if (type.parameters.empty() || input.ConsumeIntegralInRange(0, 3) == 3)
+        return graph.engine.parameterStore().set(node, {"disable", input.ConsumeBool()});
+    const NodeMessageDefinition& parameter = pick(type.parameters, input);
+    graph.engine.parameterStore().set(node, {parameter.key, valueFromText(parameter.type, valueFor(parameter, input))});
+}
 
-    std::string description = "<ipgraph><node id=\"0\" type=\"ImageInput\"/>";
+void runChain(FuzzedDataProvider& input)
+{
+    static test::GraphRunner graph({imageNodeType<Source>("Source", {1, 0, 0, 0})}, nullptr, false);
+    graph.engine.workerPool().setNumThreads(2);
+    static const std::vector<NodeInterface> types = imageNodeTypes(graph.engine.pluginManager());
+
+    std::string description =
+        R"(<ipgraph><node id="in" type="ImageInput"/><node id="0" type="Source"><connection parent="in"/></node>)";
     std::vector<ElementIdHashedString> nodes;
-    const int count = input.ConsumeIntegralInRange(1, 3);
+    const int count = input.PickValueInArray({1, 1, 2, 3});
     for (int number = 1; number <= count; ++number) {
         const NodeInterface& type = pick(types, input);
         description += describeNode(type, number, input);
@@ -117,19 +134,27 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     }
     graph.engine.setXmlData(description + "</ipgraph>");
     graph.engine.setRenderTarget({std::to_string(count)});
-    runFrame(graph, input);
-    for (int frame = 1; frame < 3 && input.remaining_bytes() > 0; ++frame) {
-        const ElementIdHashedString& node = pick(nodes, input);
-        const NodeInterface& type = *graph.engine.pluginManager().findType(node.first());
-        if (type.parameters.empty() || input.ConsumeBool()) {
-            graph.engine.parameterStore().set(node, {"disable", input.ConsumeBool()});
-        } else {
-            const NodeMessageDefinition& parameter = pick(type.parameters, input);
-            graph.engine.parameterStore().set(
-                node, {parameter.key, valueFromText(parameter.type, valueFor(parameter, input))});
-        }
-        runFrame(graph, input);
+    std::vector<std::uint16_t> samples;
+    for (int frame = 0; frame < 3; ++frame) {
+        if (frame == 0 || input.ConsumeBool())
+            samples = setPicture(graph, input);
+        graph.set("*", "*", "maxCpuThreads", input.PickValueInArray({1, 2, 3, 7, 64, 0}));
+        graph.run();
+        if (input.remaining_bytes() == 0)
+            break;
+        for (int changes = input.ConsumeIntegralInRange(0, 3); changes > 0; --changes)
+            changeNode(graph, pick(nodes, input), input);
     }
+}
+
+}
+
+/// Runs small pictures through a chain of nodes whose types and parameters the input chooses. Between the frames
+/// parameters and the picture change.
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
+{
+    FuzzedDataProvider input(data, size);
+    runChain(input);
     // The pool would keep the blocks of all sizes.
     Memory::MemoryManager::instance().collectGarbage();
     return 0;

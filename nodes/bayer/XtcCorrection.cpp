@@ -126,10 +126,10 @@ inline void findActiveSites(Sites& sites, const std::vector<XtcRegion>& regions)
             end[axis] = static_cast<std::int16_t>(region.greatest[axis] + shift[axis]);
         }
         for (int i = 0; i < padded; ++i) {
-            const auto isOutside = [&](int axis) {
+            const auto isOutside = [&](int axis) -> int {
                 return static_cast<std::int16_t>(sites.values[axis][i] + shift[axis]) > end[axis];
             };
-            missed[i] = isOutside(0) | isOutside(1) | isOutside(2) ? missed[i] : 0;
+            missed[i] = (isOutside(0) | isOutside(1) | isOutside(2)) ? missed[i] : 0;
         }
     }
     std::fill(missed + sitesCount, missed + padded, std::int16_t{-1});

@@ -17,7 +17,9 @@ void addToSamples(const std::uint16_t* in, std::uint16_t* out, int width, int of
     const auto low = static_cast<std::uint16_t>(std::max(0, -bounded));
     const auto high = static_cast<std::uint16_t>(65535 - std::max(0, bounded));
     const auto summand = static_cast<std::uint16_t>(bounded);
+#if !defined(__clang__)
 #pragma GCC ivdep // the output is the input or lies apart from it
+#endif
     for (int x = 0; x < width; ++x)
         out[x] = static_cast<std::uint16_t>(std::min(std::max(in[x], low), high) + summand);
 }

@@ -9,10 +9,10 @@
 #pragma clang attribute push(__attribute__((target("avx512f,avx512bw,avx512vnni"))), apply_to = function)
 #else
 #pragma GCC target("avx512f,avx512bw,avx512vnni")
-#endif
 // The compiler's own intrinsics pass registers whose content doesn't matter.
 #pragma GCC diagnostic ignored "-Wuninitialized"
 #pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
+#endif
 
 #include "nodes/scale/passes/RowFilterLanes.h"
 

@@ -70,6 +70,11 @@ ImageShape referenceShape(const ImageShape& input, const MultiphaseFilterSet& fi
     if (std::max(rows, cols) > longestSide)
         throw ErrorValue("can't scale %d x %d pixels to %d x %d, the limit is %d", input.cols, input.rows, cols, rows,
                          longestSide);
+    // A few bytes of a filter file must not ask for gigabytes.
+    constexpr std::int64_t greatestEnlargement = 16;
+    if (rows > greatestEnlargement * input.rows || cols > greatestEnlargement * input.cols)
+        throw ErrorValue("can't scale %d x %d pixels to %d x %d, the limit is %d times the size", input.cols,
+                         input.rows, cols, rows, greatestEnlargement);
     return {input.planes, static_cast<int>(rows), static_cast<int>(cols)};
 }
 

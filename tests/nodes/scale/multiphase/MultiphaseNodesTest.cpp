@@ -162,6 +162,8 @@ TEST(DownScaleFilterFile, AFileCanAskForAnySize)
     const std::pair<std::string, const char*> cases[] = {
         {filterFile(1, 2000000000), "can't scale 52 x 37 pixels to 104000000000 x 74000000000, the limit is 65535"},
         {filterFile(52, 65536), "can't scale 52 x 37 pixels to 65536 x 46631, the limit is 65535"},
+        {filterFile(1, 17), "can't scale 52 x 37 pixels to 884 x 629, the limit is 16 times the size"},
+        {filterFile(1, 16), "[3][832][592]"},
         {filterFile(38, 1), "can't scale 52 x 37 pixels to 1 x 0"},
         {filterFile(-5, 2), "can't scale 52 x 37 pixels to -20 x -14"},
         {filterFile(0, 2), "invalid filter set\n  - invalid scale factor 0:2"},

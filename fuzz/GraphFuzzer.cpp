@@ -44,13 +44,18 @@ struct Source : ImageOperation
     bool hasLook = false;
 };
 
-/// All types that take an image.
+/// All types that take an image; those with many parameters and methods several times.
 std::vector<NodeInterface> imageNodeTypes(const PluginManager& plugins)
 {
     std::vector<NodeInterface> types;
-    for (const std::string& name : plugins.getNodeTypes())
-        if (!plugins.findType(name)->inPorts.empty() && name != "Source")
-            types.push_back(*plugins.findType(name));
+    for (const std::string& name : plugins.getNodeTypes()) {
+        const NodeInterface& type = *plugins.findType(name);
+        std::size_t choices = type.parameters.size();
+        for (const NodeMessageDefinition& parameter : type.parameters)
+            choices += parameter.allowedValues.size();
+        if (!type.inPorts.empty() && name != "Source")
+            types.insert(types.end(), 1 + choices * choices / 200, type);
+    }
     return types;
 }
 
@@ -67,6 +72,12 @@ std::string valueFor(const NodeMessageDefinition& parameter, FuzzedDataProvider&
     return values.textFor(parameter, input);
 }
 
+std::string describeParameter(const NodeMessageDefinition& parameter, FuzzedDataProvider& input)
+{
+    return formatString("<param name=\"%s\" type=\"%s\" value=\"%s\"/>", parameter.key, valueTypeName(parameter.type),
+                        escaped(valueFor(parameter, input)));
+}
+
 /// It reads the node before it; a second port may read any earlier one.
 std::string describeNode(const NodeInterface& type, int number, FuzzedDataProvider& input)
 {
@@ -75,11 +86,12 @@ std::string describeNode(const NodeInterface& type, int number, FuzzedDataProvid
     text += formatString(connection, number - 1, type.inPorts[0]);
     if (type.inPorts.size() > 1 && input.ConsumeBool())
         text += formatString(connection, input.ConsumeIntegralInRange(0, number - 1), type.inPorts[1]);
-    for (int count = type.parameters.empty() ? 0 : input.ConsumeIntegralInRange(0, 7); count > 0; --count) {
-        const NodeMessageDefinition& parameter = pick(type.parameters, input);
-        text += formatString("<param name=\"%s\" type=\"%s\" value=\"%s\"/>", parameter.key,
-                             valueTypeName(parameter.type), escaped(valueFor(parameter, input)));
-    }
+    // Methods and presets decide which code runs at all, so they are set more often than the others.
+    for (const NodeMessageDefinition& parameter : type.parameters)
+        if (parameter.allowedValues.size() > 4 && input.ConsumeBool())
+            text += describeParameter(parameter, input);
+    for (int count = type.parameters.empty() ? 0 : input.ConsumeIntegralInRange(0, 7); count > 0; --count)
+        text += describeParameter(pick(type.parameters, input), input);
     return text + "</node>";
 }
 

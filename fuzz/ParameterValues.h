@@ -4,6 +4,7 @@
 #include "foundation/Text.h"
 #include "foundation/lut/LookLutCodec.h"
 #include "graph/node/NodeMessageDefinition.h"
+#include "nodes/bayer/deadpixel/UserPixelMask.h"
 #include "support/TemporaryDirectory.h"
 
 #include <iterator>
@@ -105,6 +106,21 @@ private:
         return text;
     }
 
+    /// With sites in and around the part of the sensor that small pictures show.
+    static std::string anyPixelMask(FuzzedDataProvider& input)
+    {
+        const auto corner = UserPixelMask::sensorOffset(70, 70);
+        const int count = input.ConsumeIntegralInRange(1, 12);
+        std::string sites;
+        for (int site = 0; site < count; ++site) {
+            sites += formatString("%d,", corner.x + input.ConsumeIntegralInRange(0, 70));
+            sites += formatString("%d ", corner.y + input.ConsumeIntegralInRange(0, 70));
+        }
+        return formatString(R"(<KovaUserPixelMask><UserPixelMask><Serial>1</Serial>
+            <PixelCoordinates cols="2" rows="%d">%s</PixelCoordinates></UserPixelMask></KovaUserPixelMask>)",
+                            count, sites);
+    }
+
     std::string stringFor(const std::string& key, FuzzedDataProvider& input) const
     {
         if (key == "outputFile")
@@ -112,7 +128,7 @@ private:
         if (key.find("File") != std::string::npos || key == "setXTCLut" || key == "lookLut")
             return pick(m_files, input);
         if (key == "deadPixelMapXml" && !rarely(input))
-            return seed("mask");
+            return anyPixelMask(input);
         if (input.ConsumeBool())
             return anyList(input);
         constexpr std::string_view colorOrderLetters = "rgbam012[]()";

@@ -3,6 +3,7 @@
 #include "foundation/lut/SKlut.h"
 #include "foundation/memory/MemoryManager.h"
 #include "fuzz/MemoryFile.h"
+#include "io/files/FileSystemBgzFile.h"
 #include "nodes/bayer/BayerXtcLuts.h"
 #include "nodes/bayer/deadpixel/UserPixelMask.h"
 #include "nodes/debayer/stored/DeBayerLUT.h"
@@ -10,6 +11,8 @@
 #include "nodes/scale/multiphase/MultiphaseFilterSet.h"
 #include "support/GraphRunner.h"
 #include "support/TestImages.h"
+
+#include <filesystem>
 
 using namespace Kova;
 
@@ -88,18 +91,49 @@ void readGraph(const std::string& path)
     graph.engine.getXmlData();
 }
 
+void readCompressed(const std::string& path)
+{
+    FileSystemBgzFile files;
+    if (files.fileOpen(path.c_str(), FileSystem::Read, 0).isError())
+        return;
+    char block[4096];
+    int count = 0;
+    files.fileRead(block, FileSystem::currentPosition, 3);
+    files.fileSeek(5, FileSystem::FromCurrent);
+    files.fileSeek(1, FileSystem::FromStart);
+    int blocksLeft = 64;
+    while (blocksLeft > 0 && !files.fileTryRead(block, FileSystem::currentPosition, sizeof block, &count).isError())
+        --blocksLeft;
+    files.fileClose();
+    // The size query unpacks everything, and a few bytes can stand for gigabytes.
+    std::uint32_t size = 0;
+    if (blocksLeft > 0)
+        files.fileGetFileSize(path, &size);
+}
+
+/// Only its name makes a file a bzip2 file.
+void readBzip2(const std::string& path)
+{
+    const auto link = std::filesystem::temp_directory_path() / formatString("FileFuzzer-%d.bz2", getpid());
+    std::filesystem::remove(link);
+    std::filesystem::create_symlink(path, link);
+    asResult([&] { readCompressed(link.string()); });
+    std::filesystem::remove(link);
+}
+
 constexpr void (*readers[])(const std::string& path) = {
-    readLook, readCrossTalkTable, readPixelMask, readLuts, readFilterSet, readGraph, scaleByFilterFile, readDebayerLut};
+    readLook,  readCrossTalkTable, readPixelMask,  readLuts,       readFilterSet,
+    readGraph, scaleByFilterFile,  readDebayerLut, readCompressed, readBzip2};
 
 }
 
-/// The first byte chooses the reader, the others are the file.
+/// The first byte chooses the reader (a digit by its value), the others are the file.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
 {
     if (size == 0)
         return 0;
     BasicLogger::instance().disableAll();
     const MemoryFile file(data + 1, size - 1);
-    asResult([&] { readers[data[0] % std::size(readers)](file.path()); });
+    asResult([&] { readers[static_cast<std::uint8_t>(data[0] - '0') % std::size(readers)](file.path()); });
     return 0;
 }

@@ -4,6 +4,7 @@
 #include "support/RawFrames.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include <fuzzer/FuzzedDataProvider.h>
 
@@ -100,6 +101,16 @@ void setUp(KovaRawImageDecoder& decoder, FuzzedDataProvider& choices, const std:
     decoder.getFinalDimensions(static_cast<int>(image.Width), static_cast<int>(image.Height), width, height);
 }
 
+void exportLayout(FuzzedDataProvider& choices, const std::vector<char>& frame)
+{
+    KovaRawImageDecoderExtended decoder;
+    const int mode = choices.PickValueInArray({0, 1, 2, 2 + 65536, 3});
+    setUp(decoder, choices, frame);
+    void* text = nullptr;
+    decoder.init(mode, text);
+    std::free(text);
+}
+
 /// The ways in which a host gets a picture of a frame.
 template <class T>
 void read(KovaRawImageReader& decoder, int way, const std::vector<char>& frame)
@@ -119,11 +130,15 @@ void read(KovaRawImageReader& decoder, int way, const std::vector<char>& frame)
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
 {
     static KovaRawImageReader decoder;
-    const std::size_t choiceBytes = std::min<std::size_t>(size, 12);
+    const std::size_t choiceBytes = std::min<std::size_t>(size, 14);
     FuzzedDataProvider choices(data, choiceBytes);
     FuzzedDataProvider changes(data + choiceBytes, size - choiceBytes);
     const std::vector<char> frame = damagedFrame(changes);
 
+    if (choices.ConsumeIntegralInRange(0, 7) == 7) {
+        exportLayout(choices, frame);
+        return 0;
+    }
     if (choices.ConsumeBool())
         decoder = KovaRawImageReader();
     const int way = choices.ConsumeIntegralInRange(0, 2);

@@ -9,6 +9,8 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
+#include <cstdlib>
 #include <functional>
 #include <future>
 #include <limits>
@@ -321,6 +323,32 @@ TEST(ImageDecoder, KeepsNoMemoryForSizesOfThePast)
     }
 }
 
+TEST(ImageDecoder, TakesMemoryFromTheHostAndGivesItBack)
+{
+    std::atomic<std::uint64_t> lent = 0;
+    const KovaRawMemoryAllocator host{[](void*& memory, std::uint64_t size, void* bytes) {
+                                          memory = std::malloc(size);
+                                          *static_cast<decltype(lent)*>(bytes) += size;
+                                          return ErrorValue();
+                                      },
+                                      [](void*& memory, std::uint64_t size, void* bytes) {
+                                          std::free(memory);
+                                          *static_cast<decltype(lent)*>(bytes) -= size;
+                                          return ErrorValue();
+                                      },
+                                      &lent};
+    {
+        const RecordedFrame frame(2880, 16);
+        KovaRawImageDecoder decoder;
+        EXPECT_EQ(decoder.setAllocator({host.allocateFunction, nullptr, nullptr}).getErrorCode(), 2600);
+        EXPECT_STREQ(decoder.setAllocator(host).getMsg(), "");
+        Image image;
+        ASSERT_STREQ(decoder.read(image, frame.data(), frame.size()).getMsg(), "");
+        EXPECT_GE(lent, 2880u * 16 * 3 * sizeof(unsigned short));
+    }
+    EXPECT_EQ(lent, 0u);
+}
+
 TEST(ImageDecoder, TakesSettingsFromItsFirstFrame)
 {
     RecordedFrame frame = referenceFrame();
@@ -555,4 +583,13 @@ TEST(ImageDecoder, IsCopiedWithTheSettingsOfItsGraph)
     KovaRawDecoderSettings stored;
     copy.getSetup(stored);
     EXPECT_EQ(stored.getISO(), 400);
+
+    KovaRawImageReader reader, assigned;
+    ASSERT_STREQ(reader.setup(quickSettings([](auto& s) { s.setISO(1600); })).getMsg(), "");
+    reader.setNumCpus(2);
+    ASSERT_STREQ(assigned.setup(quickSettings()).getMsg(), "");
+    assigned = reader;
+    EXPECT_EQ(assigned.getNumCpus(), 2);
+    ASSERT_STREQ(assigned.read(copied, frame.data(), frame.size()).getMsg(), "");
+    EXPECT_EQ(sumsOf(copied), sumsOf(image));
 }

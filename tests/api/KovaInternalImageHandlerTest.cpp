@@ -1,5 +1,6 @@
 #include "api/KovaInternalImageHandler.h"
 
+#include "support/EnvironmentVariable.h"
 #include "support/RawFrames.h"
 #include "support/TestImages.h"
 
@@ -128,6 +129,25 @@ TEST(KovaInternalImageHandler, MakesTheSamePictureWithCombinedNodes)
     handler.setUseCombinedNodes(true);
     EXPECT_EQ(sumsAt({"OrvelLuMaLu", "Nolic->Video"}), stepByStep);
     EXPECT_NE(handler.renderManager().findNode({"PrepDebayer", "PrepDebayer"}), nullptr);
+}
+
+TEST(KovaInternalImageHandler, ReadsTheThreadingModelWhenTheNumberOfThreadsChanges)
+{
+    KovaInternalImageHandler handler;
+    handler.applyRenderMode(KovaRawDecoder::KOVARAW_RENDER_CPU);
+    const auto modelOfNodes = [&](const char* name, int threads) {
+        const Kova::test::EnvironmentVariable variable("KOVARAW_SDK_THREADING_MODEL", name);
+        handler.setNumThreads(threads);
+        EXPECT_STREQ(handler.parameterize({}).getMsg(), "");
+        for (const Kova::NodeMessage& value : handler.renderManager().parameterStore().getValues({"*", "*"}))
+            if (value.name == "setThreadingModel")
+                return boost::any_cast<std::string>(value.value);
+        return std::string();
+    };
+    EXPECT_EQ(modelOfNodes("Native", 1), "thread-pool");
+    EXPECT_EQ(modelOfNodes("native", 2), "native");
+    EXPECT_EQ(modelOfNodes("OpenMP", 2), "native");
+    EXPECT_EQ(modelOfNodes("OpenMP", 3), "OpenMP");
 }
 
 TEST(KovaInternalImageHandler, FollowsWhatNoExportedOperationSets)

@@ -8,17 +8,19 @@
 #include <fstream>
 #include <functional>
 #include <string>
+#include <tuple>
 
 namespace KovaRaw
 {
 namespace
 {
 
-std::string printed(const KovaRawDecoderSettings& settings)
+template <class Printable>
+std::string printed(const Printable& printable)
 {
     char text[8192] = {};
     std::FILE* stream = fmemopen(text, sizeof text, "w");
-    settings.printSettings(stream);
+    printable.printSettings(stream);
     std::fclose(stream);
     return text;
 }
@@ -163,6 +165,15 @@ TEST(DecoderSettings, RefuseSingleValuesAndFollowOthers)
     EXPECT_EQ(settings.getDownscaleMode(), SD_FROM_2880PX);
     EXPECT_EQ(settings.getSharpness(), -1);
 
+    settings.setDownsamplingSetting(1.5, 1.3, 250);
+    double factor = 0, squeeze = 0, sharpness = 0;
+    int hundredths = 0;
+    EXPECT_FALSE(settings.getDownsamplingSetting(factor, squeeze, hundredths).isError());
+    EXPECT_EQ(std::tuple(factor, squeeze, hundredths), std::tuple(1.5, 1.3, 250));
+    settings.setDownsamplingSetting(3.75, 2.0, 50);
+    EXPECT_FALSE(settings.getDownscaleSetting(factor, squeeze, sharpness).isError());
+    EXPECT_EQ(std::tuple(factor, squeeze, sharpness), std::tuple(3.75, 2.0, 0.5));
+
     settings.applyLook(true);
     settings.setMonochromeSensor(false);
     EXPECT_FALSE(settings.isLookApplied());
@@ -206,6 +217,14 @@ TEST(DecoderSettings, ArePrinted)
     for (const char* line : {"Custom LUT used, channels 1, depth 4, middle sample 3.\nLook Mode: unknown look mode!\n",
                              "ND-filter lot:\t\t\t\t 2\n", "Downscale mode:\t\t\t\t\t Unknown Downscale mode!\n"})
         EXPECT_NE(text.find(line), std::string::npos) << line;
+
+    KovaRawDecoder decoder;
+    decoder.setup(settings);
+    decoder.setNumCpus(3);
+    const std::string banner = std::string("This is KOVARAW SDK ") + asText(getKovaRawSDKVersion()) + ", ";
+    EXPECT_EQ(printed(decoder), banner + "configured to run on CPU with 3 CPU threads\nProcessing settings:\n" + text);
+    decoder.setRenderMode(KovaRawDecoder::RenderMode(7));
+    EXPECT_EQ(printed(decoder), banner + "In an undefined configuration state!");
 }
 
 TEST(EnumTexts, EndWithTheirEnumeration)

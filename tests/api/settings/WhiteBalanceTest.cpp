@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <tuple>
 
 namespace KovaRaw
 {
@@ -86,6 +87,35 @@ TEST(WhiteBalance, StoresOnlyWhatItCouldCalculate)
     double red = 0, green = 0, blue = 0;
     settings.getWhiteBalance(red, green, blue);
     EXPECT_EQ(red, 1.25);
+}
+
+TEST(CameraRanges, DependOnCameraAndVersion)
+{
+    // Error code, minimum and maximum.
+    using Range = std::tuple<int, double, double>;
+    const struct
+    {
+        CameraType camera;
+        double version;
+        Range iso, temperature;
+    } cases[] = {
+        {KOVARAW_CAMERA_ORVEL, 4.0, {0, 50, 3200}, {0, 2000, 11000}},
+        {KOVARAW_CAMERA_ORVEL, 3.0, {0, 50, 3200}, {0, 2000, 11000}},
+        {KOVARAW_CAMERA_ORVEL, 1.0, {0, 50, 1600}, {0, 2000, 11000}},
+        {KOVARAW_CAMERA_ORVEL, 2.0, {3100, 0, 0}, {0, 2000, 11000}},
+        {KOVARAW_CAMERA_ZARN1, 2.0, {0, 50, 500}, {0, 3200, 7000}},
+        {KOVARAW_CAMERA_ZARN2, 1.0, {0, 50, 500}, {0, 3200, 7000}},
+        {CameraType(3), 4.0, {3100, 0, 0}, {3100, 0, 0}},
+    };
+    const KovaRawDecoderSettings settings;
+    for (const auto& c : cases) {
+        int slowest = -1, fastest = -1;
+        const int isoCode = settings.getIsoRange(c.camera, slowest, fastest, c.version).getErrorCode();
+        EXPECT_EQ(Range(isoCode, slowest, fastest), c.iso) << c.camera << ", " << c.version;
+        double lowest = -1, highest = -1;
+        const int code = settings.getColorTemperatureRange(c.camera, lowest, highest).getErrorCode();
+        EXPECT_EQ(Range(code, lowest, highest), c.temperature) << c.camera;
+    }
 }
 
 TEST(ColorMatrices, KeepWhiteAndTellWhenThereIsNone)

@@ -5,6 +5,9 @@
 namespace Cordal
 {
 
+// Filters for the fixed ratios 8:3, 4:3 and 8:8. No node calls them, only their tests do: the scaling nodes have
+// filters of their own in nodes/scale/.
+
 /// Filters one plane along its rows and then along its columns, in whole blocks of 8 x 8 input samples: the output may
 /// be larger than OutValidX by OutValidY. Ask the size function first.
 ///

@@ -19,7 +19,8 @@ enum class RoutineId
     Scalar0808_24
 };
 
-/// All that tells one fixed-ratio routine, with its size function, from the others.
+/// All that tells one fixed-ratio routine, with its size function, from the others. No node calls these routines (see
+/// FixedRatioRoutines.h), so nothing here changes a decoded picture.
 struct RoutineRules
 {
     static constexpr std::size_t maxCoefficients = EightToEight::phases * EightToEight::taps;
@@ -60,6 +61,7 @@ struct RoutineRules
     };
     enum Trait : unsigned
     {
+        NoTraits = 0,
         TestsKernels = 1U << 0,     ///< more strictly than the quantiser does
         NoLineFeeds = 1U << 1,      ///< after messages and in the head of a pass's debug output
         FramesOutput = 1U << 2,     ///< rules above and below the debug output

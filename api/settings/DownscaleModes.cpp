@@ -16,103 +16,231 @@ constexpr auto Designed = Kernels::Designed;
 constexpr auto Tabled = Kernels::Tabled;
 constexpr auto TabledForQen = Kernels::TabledForQen;
 
+/// Builds a row of the table, so that each value stands beside its name. What a row doesn't state is false or 0. Pairs
+/// of numbers are horizontal, then vertical.
+class Row
+{
+    // Ahead of its uses, or clang doesn't take the table as a constant.
+    template <class Field, class Value>
+    constexpr Row& set(Field& field, Value value)
+    {
+        field = value;
+        return *this;
+    }
+
+public:
+    constexpr Row(DownscaleMode mode, const char* printedName, const char* text)
+    {
+        m_rules.mode = mode;
+        m_rules.printedName = printedName;
+        m_rules.text = text;
+    }
+    constexpr operator DownscaleModeRules() const { return m_rules; }
+
+    constexpr Row& printedAsUnknown() { return set(m_rules.printedName, nullptr); }
+    constexpr Row& squeeze(Squeeze allowed) { return set(m_rules.squeeze, allowed); }
+    constexpr Row& openGate() { return set(m_rules.openGate, true); }
+    constexpr Row& givesWay() { return set(m_rules.givesWay, true); }
+    constexpr Row& halfSizeProxy() { return set(m_rules.halfSizeProxy, true); }
+    constexpr Row& fraction(int output, int input)
+    {
+        return set(m_rules.numerator, output).set(m_rules.denominator, input);
+    }
+    constexpr Row& factor(double value) { return set(m_rules.factor, value); }
+
+    /// Begins a scaling. The calls below complete the one that was begun last.
+    constexpr Row& scaling(unsigned footage, const char* preset, Kernels kernels)
+    {
+        ++m_scalings;
+        return set(last().footage, footage).set(last().preset, preset).set(last().kernels, kernels);
+    }
+    constexpr Row& cut(int x, int y) { return set(last().cut.horizontal, x).set(last().cut.vertical, y); }
+    constexpr Row& offset(int x, int y) { return set(last().cut.left, x).set(last().cut.top, y); }
+    constexpr Row& proxyOffset(int x, int y) { return set(area().left, x).set(area().top, y); }
+    constexpr Row& proxyArea(int x, int y) { return set(area().width, x).set(area().height, y); }
+    constexpr Row& proxyCut(int x, int y) { return set(area().horizontalCut, x).set(area().verticalCut, y); }
+    constexpr Row& proxySize(int x, int y) { return set(last().proxySize, PictureSize{x, y}); }
+
+private:
+    constexpr Scaling& last() { return m_rules.scalings[m_scalings - 1]; }
+    constexpr ProxyArea& area() { return last().proxyArea; }
+
+    DownscaleModeRules m_rules{};
+    int m_scalings = 0;
+};
+
+#define MODE(enumerator, text) Row(enumerator, #enumerator, text)
 // clang-format off
 constexpr DownscaleModeRules modes[] = {
-    // printed name, text, scale, factor, squeeze, proxy, wide, gives way,
-    //   footage, preset, cut, kernels, area and size of the half-size proxy picture
-    {"NATIVE_3414PX",                "Native 3414px",                   1,  1, 0,    Squeeze::None,      true,  true,  true,
-     {{AnyFootage,                "1_00",    {10, 4, 5, 2},       TabledForQen,  {2, 1, 0, 0, 5, 2},      scaledByFraction}}},
-    {"NATIVE_2880PX",                "Native 2880px",                   1,  1, 1.0,  Squeeze::Any,       true,  false, true,
-     {{FourByThree | Squeezed1_3, "1_00",    {},                  Tabled,        {},                      {1872, 1080}},
-      {Squeezed1_3,               "1_00",    {},                  Tabled,        {},                      {1872, 810}},
-      {AnyFootage,                "1_00",    {},                  TabledForQen,  {},                      scaledByFraction}}},
-    {"NATIVE_2868PX",                "Native 2868px",                   1,  1, 0,    Squeeze::Any,       true,  false, true,
-     {{FourByThree,               "1_00",    {12, 8, 6, 4},       TabledForQen,  {3, 2},                  scaledByFraction},
-      {AnyFootage,                "1_00",    {12, 6, 6, 4},       TabledForQen,  {3, 2},                  scaledByFraction}}},
-    {"TWO_K_1_78_FROM_3414PX",       "2K 1.78:1 from 3414px",           3,  5, 0,    Squeeze::None,      true,  true,  true,
-     {{AnyFootage,                "1_66",    {10, 282, 5, 141},   Tabled,        {2, 70},                 scaledByFraction}}},
-    {"TWO_K_DCI_1_85_FROM_3414PX",   "2K DCI 1.85:1 from 3414px",      24, 41, 0,    Squeeze::None,      true,  true,  true,
-     {{AnyFootage,                "1_71",    {10, 357, 5, 178},   Tabled,        {2, 88, 1707, 923},      {999, 540}}}},
-    {"TWO_K_1_85_FROM_3414PX",       "2K 1.85:1 from 3414px",           3,  5, 0,    Squeeze::None,      true,  true,  true,
-     {{AnyFootage,                "1_66",    {10, 355, 5, 178},   Tabled,        {2, 88, 1707, 924},      {1024, 554}}}},
-    {"TWO_K_2_39_FROM_3414PX",       "2K 2.39:1 from 3414px",           3,  5, 0,    Squeeze::Keeps1_3,  true,  true,  true,
-     {{Squeezed2_0,               "1_28",    {800, 3, 400, 1},    Tabled,        {200, 1, 1312, 1099},    {1024, 429}},
-      {AnyFootage,                "1_66",    {10, 772, 5, 386},   Tabled,        {2, 193, 1707, 715},     {1024, 429}}}},
-    {"TWO_K_FROM_2880PX",            "2K from 2880px",                 32, 45, 1.4,  Squeeze::Any,       true,  false, true,
-     {{AnyFootage,                "1_40",    {},                  Designed,      {},                      scaledByFraction}}},
-    {"TWO_K_FROM_2868PX",            "2K from 2868px",                  5,  7, 0,    Squeeze::Keeps1_3,  true,  false, true,
-     {{FourByThree | Squeezed2_0, "2K_new",  {12, 9, 6, 4},       Tabled,        {3, 2, 1434, 1076},      {1024, 384}},
-      {Squeezed2_0,               "2K_new",  {12, 7, 6, 4},       Tabled,        {3, 2, 1434, 807},       {1024, 288}},
-      {FourByThree,               "2K_new",  {12, 9, 6, 4},       Tabled,        {3, 2, 1434, 1076},      {1024, 768}},
-      {AnyFootage,                "2K_new",  {12, 7, 6, 4},       Tabled,        {3, 2, 1434, 807},       {1024, 576}}}},
-    {"TWO_K_1_78_FROM_2880PX",       "2K from 2880px cropped to 16:9", 32, 45, 0,    Squeeze::None,      true,  false, true,
-     {{FourByThree,               "1_40",    {0, 540, 0, 270},    Designed,      {0, 135},                scaledByFraction},
-      {AnyFootage,                "1_40",    {},                  Designed,      {},                      scaledByFraction}}},
-    {"TWO_K_1_78_FROM_2868PX",       "2K from 2868px cropped to 16:9",  5,  7, 0,    Squeeze::Keeps1_3,  true,  false, true,
-     {{FourByThree,               "2K_new",  {12, 547, 6, 274},   Tabled,        {3, 137, 1434, 808},     {1024, 576}},
-      {AnyFootage,                "2K_new",  {12, 7, 6, 4},       Tabled,        {3, 2, 1434, 808},       {1024, 576}}}},
-    {"TWO_K_2_39_FROM_2880PX",       "2k 2.39:1 from 2880px",           0,  0, 0,    Squeeze::Any,       true,  false, false,
-     {{FourByThree | Squeezed2_0, "1_25",    {320, 15, 160, 7},   Tabled,        {80, 4, 1280, 1072},     {1024, 429}},
-      {Squeezed2_0,               "1_25",    {0, 54, 0, 27},      Designed,      {0, 13, 1440, 783},      {1024, 429}},
-      {FourByThree,               "1_40",    {0, 594, 0, 297},    Designed,      {0, 148, 1440, 783},     {1024, 429}},
-      {AnyFootage,                "1_40",    {0, 54, 0, 27},      Designed,      {0, 13, 1440, 783},      {1024, 429}}}},
-    {"TWO_K_DCI_1_85_FROM_2880PX",   "2k DCI 1.85:1 from 2880px",       0,  0, 0,    Squeeze::Only1_3,   true,  false, false,
-     {{AnyFootage,                "1_44",    {0, 135, 0, 67},     Designed,      {0, 34, 1440, 1013},     {999, 540}}}},
-    {"HD_1_78_FROM_3414PX",          "HD 1.78:1 from 3414px",           9, 16, 0,    Squeeze::None,      true,  true,  true,
-     {{AnyFootage,                "1_78",    {10, 282, 5, 141},   Tabled,        {2, 70, 1707, 960},      {960, 540}}}},
-    {"HD_1_85_FROM_3414PX",          "HD 1.85:1 from 3414px",           9, 16, 0,    Squeeze::None,      true,  true,  true,
-     {{AnyFootage,                "1_78",    {10, 356, 5, 178},   Tabled,        {2, 88, 1707, 923},      {960, 519}}}},
-    {"HD_2_39_FROM_3414PX",          "HD 2.39:1 from 3414px",           9, 16, 0,    Squeeze::Keeps1_3,  true,  true,  true,
-     {{Squeezed2_0,               "1_37",    {800, 4, 400, 2},    Tabled,        {200, 1, 1312, 1099},    {960, 402}},
-      {AnyFootage,                "1_78",    {10, 772, 5, 386},   Tabled,        {2, 193, 1707, 715},     {960, 402}}}},
-    {"HD_1_78_FROM_2880PX",          "HD from 2880px cropped to 16:9",  2,  3, 0,    Squeeze::Not2_0,    true,  false, true,
-     {{FourByThree | Squeezed1_3, "1_50",    {0, 58, 0, 29},      Designed,      {0, 14, 1440, 1051},     {960, 540}},
-      {Squeezed1_3,               "1_50",    {},                  Designed,      {},                      {960, 416}},
-      {FourByThree,               "1_50",    {0, 540, 0, 270},    Designed,      {0, 135},                scaledByFraction},
-      {AnyFootage,                "1_50",    {},                  Designed,      {},                      scaledByFraction}}},
-    {nullptr,                        "HD 2.39:1 from 2880px",           0,  0, 0,    Squeeze::Keeps1_3,  true,  false, false,
-     {{FourByThree | Squeezed2_0, "1_33",    {320, 16, 160, 8},   Tabled,        {80, 4, 1280, 1072},     {960, 402}},
-      {Squeezed2_0,               "1_33",    {320, 16, 160, 8},   Tabled,        {80, 4, 1280, 802},      {960, 300}},
-      {FourByThree,               "1_33",    {},                  Designed,      {},                      {1080, 810}},
-      {AnyFootage,                "1_33",    {},                  Designed,      {},                      {1080, 607}}}},
-    {"HD_FROM_2880PX",               "HD from 2880px",                  2,  3, 1.5,  Squeeze::Any,       true,  false, true,
-     {{AnyFootage,                "1_50",    {},                  Designed,      {},                      scaledByFraction}}},
-    {"SD_FROM_2880PX",               "SD from 2880px",                  4, 15, 3.75, Squeeze::Keeps1_3,  true,  false, true,
-     {{AnyFootage,                "3_75",    {},                  Designed,      {},                      scaledByFraction}}},
-    {"FOUR_K_DCI_1_78_FROM_3414PX",  "4K DCI 1.78:1 from 3414px",       0,  0, 0,    Squeeze::None,      false, true,  true,
-     {{AnyFootage,                "0_89",    {10, 282, 5, 141},   Tabled,        {},                      scaledByFraction}}},
-    {"FOUR_K_1_78_FROM_3414PX",      "4K 1.78:1 from 3414px",           0,  0, 0,    Squeeze::None,      false, true,  true,
-     {{AnyFootage,                "0_83",    {10, 282, 5, 141},   Tabled,        {},                      scaledByFraction}}},
-    {"FOUR_K_DCI_1_85_FROM_3414PX",  "4K DCI 1.85:1 from 3414px",       0,  0, 0,    Squeeze::None,      false, true,  true,
-     {{AnyFootage,                "0_85",    {10, 357, 5, 178},   Tabled,        {},                      scaledByFraction}}},
-    {"FOUR_K_1_85_FROM_3414PX",      "4K 1.85:1 from 3414px",           0,  0, 0,    Squeeze::None,      false, true,  true,
-     {{AnyFootage,                "0_83",    {10, 357, 5, 178},   Tabled,        {},                      scaledByFraction}}},
-    {"FOUR_K_2_39_FROM_3414PX",      "4K 2.39:1 from 3414px",           0,  0, 0,    Squeeze::Keeps1_3,  false, true,  true,
-     {{Squeezed2_0,               "0_64",    {800, 3, 400, 1},    Tabled,        {},                      scaledByFraction},
-      {AnyFootage,                "0_83",    {10, 772, 5, 386},   Tabled,        {},                      scaledByFraction}}},
-    {"FOUR_K_DCI_1_78_FROM_2880PX",  "4K 1.78:1 from 2880px",           0,  0, 0,    Squeeze::Only1_3,   false, false, false,
-     {{AnyFootage,                "0_75",    {0, 58, 0, 29},      Tabled,        {},                      scaledByFraction}}},
-    {"FOUR_K_DCI_1_85_FROM_2880PX",  "4k DCI 1.85:1 from 2880px",       0,  0, 0,    Squeeze::Only1_3,   false, false, false,
-     {{AnyFootage,                "0_72",    {0, 135, 0, 67},     Tabled,        {},                      scaledByFraction}}},
-    {"FOUR_K_2_39_FROM_2880PX",      "4k 2.39:1 from 2880px",           0,  0, 0,    Squeeze::Any,       false, false, false,
-     {{FourByThree | Squeezed2_0, "0_63",    {320, 15, 160, 7},   Tabled,        {},                      scaledByFraction},
-      {Squeezed2_0,               "0_63",    {0, 54, 0, 27},      Tabled,        {},                      scaledByFraction},
-      {FourByThree,               "0_70",    {0, 594, 0, 297},    Tabled,        {},                      scaledByFraction},
-      {AnyFootage,                "0_70",    {0, 54, 0, 27},      Tabled,        {},                      scaledByFraction}}},
-    {"FOUR_K_FROM_2880PX",           "4k from 2880px",                  0,  0, 0,    Squeeze::Not1_3,    false, false, false,
-     {{AnyFootage,                "0_70",    {},                  Tabled,        {},                      scaledByFraction}}},
-    {"QUAD_HD_1_85_FROM_3414PX",     "QuadHD 1.85:1 from 3414px",       0,  0, 0,    Squeeze::None,      false, true,  true,
-     {{AnyFootage,                "0_89",    {10, 357, 5, 178},   Tabled,        {},                      scaledByFraction}}},
-    {"QUAD_HD_2_39_FROM_3414PX",     "QuadHD 2.39:1 from 3414px",       0,  0, 0,    Squeeze::Keeps1_3,  false, true,  true,
-     {{Squeezed2_0,               "0_68",    {800, 4, 400, 2},    Tabled,        {},                      scaledByFraction},
-      {AnyFootage,                "0_89",    {10, 772, 5, 386},   Tabled,        {},                      scaledByFraction}}},
-    {nullptr,                        "QuadHD 2.39:1 from 2880px",       0,  0, 0,    Squeeze::Keeps1_3,  true,  false, false,
-     {{Squeezed2_0,               "0_67",    {320, 16, 160, 8},   Tabled,        {},                      scaledByFraction},
-      {AnyFootage,                "0_67",    {},                  Tabled,        {},                      scaledByFraction}}},
-    {"QUAD_HD_FROM_2880PX",          "QuadHD from 2880px",              0,  0, 0,    Squeeze::Not1_3,    false, false, false,
-     {{AnyFootage,                "0_75",    {},                  Tabled,        {},                      scaledByFraction}}},
+    MODE(NATIVE_3414PX, "Native 3414px")
+        .squeeze(Squeeze::None).openGate().givesWay().halfSizeProxy().fraction(1, 1)
+        .scaling(AnyFootage, "1_00", TabledForQen).cut(10, 4).offset(5, 2)
+            .proxyOffset(2, 1).proxyCut(5, 2),
+    MODE(NATIVE_2880PX, "Native 2880px")
+        .squeeze(Squeeze::Any).givesWay().halfSizeProxy().fraction(1, 1).factor(1.0)
+        .scaling(FourByThree | Squeezed1_3, "1_00", Tabled)
+            .proxySize(1872, 1080)
+        .scaling(Squeezed1_3, "1_00", Tabled)
+            .proxySize(1872, 810)
+        .scaling(AnyFootage, "1_00", TabledForQen),
+    MODE(NATIVE_2868PX, "Native 2868px")
+        .squeeze(Squeeze::Any).givesWay().halfSizeProxy().fraction(1, 1)
+        .scaling(FourByThree, "1_00", TabledForQen).cut(12, 8).offset(6, 4)
+            .proxyOffset(3, 2)
+        .scaling(AnyFootage, "1_00", TabledForQen).cut(12, 6).offset(6, 4)
+            .proxyOffset(3, 2),
+    MODE(TWO_K_1_78_FROM_3414PX, "2K 1.78:1 from 3414px")
+        .squeeze(Squeeze::None).openGate().givesWay().halfSizeProxy().fraction(3, 5)
+        .scaling(AnyFootage, "1_66", Tabled).cut(10, 282).offset(5, 141)
+            .proxyOffset(2, 70),
+    MODE(TWO_K_DCI_1_85_FROM_3414PX, "2K DCI 1.85:1 from 3414px")
+        .squeeze(Squeeze::None).openGate().givesWay().halfSizeProxy().fraction(24, 41)
+        .scaling(AnyFootage, "1_71", Tabled).cut(10, 357).offset(5, 178)
+            .proxyOffset(2, 88).proxyArea(1707, 923).proxySize(999, 540),
+    MODE(TWO_K_1_85_FROM_3414PX, "2K 1.85:1 from 3414px")
+        .squeeze(Squeeze::None).openGate().givesWay().halfSizeProxy().fraction(3, 5)
+        .scaling(AnyFootage, "1_66", Tabled).cut(10, 355).offset(5, 178)
+            .proxyOffset(2, 88).proxyArea(1707, 924).proxySize(1024, 554),
+    MODE(TWO_K_2_39_FROM_3414PX, "2K 2.39:1 from 3414px")
+        .squeeze(Squeeze::Keeps1_3).openGate().givesWay().halfSizeProxy().fraction(3, 5)
+        .scaling(Squeezed2_0, "1_28", Tabled).cut(800, 3).offset(400, 1)
+            .proxyOffset(200, 1).proxyArea(1312, 1099).proxySize(1024, 429)
+        .scaling(AnyFootage, "1_66", Tabled).cut(10, 772).offset(5, 386)
+            .proxyOffset(2, 193).proxyArea(1707, 715).proxySize(1024, 429),
+    MODE(TWO_K_FROM_2880PX, "2K from 2880px")
+        .squeeze(Squeeze::Any).givesWay().halfSizeProxy().fraction(32, 45).factor(1.4)
+        .scaling(AnyFootage, "1_40", Designed),
+    MODE(TWO_K_FROM_2868PX, "2K from 2868px")
+        .squeeze(Squeeze::Keeps1_3).givesWay().halfSizeProxy().fraction(5, 7)
+        .scaling(FourByThree | Squeezed2_0, "2K_new", Tabled).cut(12, 9).offset(6, 4)
+            .proxyOffset(3, 2).proxyArea(1434, 1076).proxySize(1024, 384)
+        .scaling(Squeezed2_0, "2K_new", Tabled).cut(12, 7).offset(6, 4)
+            .proxyOffset(3, 2).proxyArea(1434, 807).proxySize(1024, 288)
+        .scaling(FourByThree, "2K_new", Tabled).cut(12, 9).offset(6, 4)
+            .proxyOffset(3, 2).proxyArea(1434, 1076).proxySize(1024, 768)
+        .scaling(AnyFootage, "2K_new", Tabled).cut(12, 7).offset(6, 4)
+            .proxyOffset(3, 2).proxyArea(1434, 807).proxySize(1024, 576),
+    MODE(TWO_K_1_78_FROM_2880PX, "2K from 2880px cropped to 16:9")
+        .squeeze(Squeeze::None).givesWay().halfSizeProxy().fraction(32, 45)
+        .scaling(FourByThree, "1_40", Designed).cut(0, 540).offset(0, 270)
+            .proxyOffset(0, 135)
+        .scaling(AnyFootage, "1_40", Designed),
+    MODE(TWO_K_1_78_FROM_2868PX, "2K from 2868px cropped to 16:9")
+        .squeeze(Squeeze::Keeps1_3).givesWay().halfSizeProxy().fraction(5, 7)
+        .scaling(FourByThree, "2K_new", Tabled).cut(12, 547).offset(6, 274)
+            .proxyOffset(3, 137).proxyArea(1434, 808).proxySize(1024, 576)
+        .scaling(AnyFootage, "2K_new", Tabled).cut(12, 7).offset(6, 4)
+            .proxyOffset(3, 2).proxyArea(1434, 808).proxySize(1024, 576),
+    MODE(TWO_K_2_39_FROM_2880PX, "2k 2.39:1 from 2880px")
+        .squeeze(Squeeze::Any).halfSizeProxy()
+        .scaling(FourByThree | Squeezed2_0, "1_25", Tabled).cut(320, 15).offset(160, 7)
+            .proxyOffset(80, 4).proxyArea(1280, 1072).proxySize(1024, 429)
+        .scaling(Squeezed2_0, "1_25", Designed).cut(0, 54).offset(0, 27)
+            .proxyOffset(0, 13).proxyArea(1440, 783).proxySize(1024, 429)
+        .scaling(FourByThree, "1_40", Designed).cut(0, 594).offset(0, 297)
+            .proxyOffset(0, 148).proxyArea(1440, 783).proxySize(1024, 429)
+        .scaling(AnyFootage, "1_40", Designed).cut(0, 54).offset(0, 27)
+            .proxyOffset(0, 13).proxyArea(1440, 783).proxySize(1024, 429),
+    MODE(TWO_K_DCI_1_85_FROM_2880PX, "2k DCI 1.85:1 from 2880px")
+        .squeeze(Squeeze::Only1_3).halfSizeProxy()
+        .scaling(AnyFootage, "1_44", Designed).cut(0, 135).offset(0, 67)
+            .proxyOffset(0, 34).proxyArea(1440, 1013).proxySize(999, 540),
+    MODE(HD_1_78_FROM_3414PX, "HD 1.78:1 from 3414px")
+        .squeeze(Squeeze::None).openGate().givesWay().halfSizeProxy().fraction(9, 16)
+        .scaling(AnyFootage, "1_78", Tabled).cut(10, 282).offset(5, 141)
+            .proxyOffset(2, 70).proxyArea(1707, 960).proxySize(960, 540),
+    MODE(HD_1_85_FROM_3414PX, "HD 1.85:1 from 3414px")
+        .squeeze(Squeeze::None).openGate().givesWay().halfSizeProxy().fraction(9, 16)
+        .scaling(AnyFootage, "1_78", Tabled).cut(10, 356).offset(5, 178)
+            .proxyOffset(2, 88).proxyArea(1707, 923).proxySize(960, 519),
+    MODE(HD_2_39_FROM_3414PX, "HD 2.39:1 from 3414px")
+        .squeeze(Squeeze::Keeps1_3).openGate().givesWay().halfSizeProxy().fraction(9, 16)
+        .scaling(Squeezed2_0, "1_37", Tabled).cut(800, 4).offset(400, 2)
+            .proxyOffset(200, 1).proxyArea(1312, 1099).proxySize(960, 402)
+        .scaling(AnyFootage, "1_78", Tabled).cut(10, 772).offset(5, 386)
+            .proxyOffset(2, 193).proxyArea(1707, 715).proxySize(960, 402),
+    MODE(HD_1_78_FROM_2880PX, "HD from 2880px cropped to 16:9")
+        .squeeze(Squeeze::Not2_0).givesWay().halfSizeProxy().fraction(2, 3)
+        .scaling(FourByThree | Squeezed1_3, "1_50", Designed).cut(0, 58).offset(0, 29)
+            .proxyOffset(0, 14).proxyArea(1440, 1051).proxySize(960, 540)
+        .scaling(Squeezed1_3, "1_50", Designed)
+            .proxySize(960, 416)
+        .scaling(FourByThree, "1_50", Designed).cut(0, 540).offset(0, 270)
+            .proxyOffset(0, 135)
+        .scaling(AnyFootage, "1_50", Designed),
+    MODE(HD_2_39_FROM_2880PX, "HD 2.39:1 from 2880px").printedAsUnknown()
+        .squeeze(Squeeze::Keeps1_3).halfSizeProxy()
+        .scaling(FourByThree | Squeezed2_0, "1_33", Tabled).cut(320, 16).offset(160, 8)
+            .proxyOffset(80, 4).proxyArea(1280, 1072).proxySize(960, 402)
+        .scaling(Squeezed2_0, "1_33", Tabled).cut(320, 16).offset(160, 8)
+            .proxyOffset(80, 4).proxyArea(1280, 802).proxySize(960, 300)
+        .scaling(FourByThree, "1_33", Designed)
+            .proxySize(1080, 810)
+        .scaling(AnyFootage, "1_33", Designed)
+            .proxySize(1080, 607),
+    MODE(HD_FROM_2880PX, "HD from 2880px")
+        .squeeze(Squeeze::Any).givesWay().halfSizeProxy().fraction(2, 3).factor(1.5)
+        .scaling(AnyFootage, "1_50", Designed),
+    MODE(SD_FROM_2880PX, "SD from 2880px")
+        .squeeze(Squeeze::Keeps1_3).givesWay().halfSizeProxy().fraction(4, 15).factor(3.75)
+        .scaling(AnyFootage, "3_75", Designed),
+    MODE(FOUR_K_DCI_1_78_FROM_3414PX, "4K DCI 1.78:1 from 3414px")
+        .squeeze(Squeeze::None).openGate().givesWay()
+        .scaling(AnyFootage, "0_89", Tabled).cut(10, 282).offset(5, 141),
+    MODE(FOUR_K_1_78_FROM_3414PX, "4K 1.78:1 from 3414px")
+        .squeeze(Squeeze::None).openGate().givesWay()
+        .scaling(AnyFootage, "0_83", Tabled).cut(10, 282).offset(5, 141),
+    MODE(FOUR_K_DCI_1_85_FROM_3414PX, "4K DCI 1.85:1 from 3414px")
+        .squeeze(Squeeze::None).openGate().givesWay()
+        .scaling(AnyFootage, "0_85", Tabled).cut(10, 357).offset(5, 178),
+    MODE(FOUR_K_1_85_FROM_3414PX, "4K 1.85:1 from 3414px")
+        .squeeze(Squeeze::None).openGate().givesWay()
+        .scaling(AnyFootage, "0_83", Tabled).cut(10, 357).offset(5, 178),
+    MODE(FOUR_K_2_39_FROM_3414PX, "4K 2.39:1 from 3414px")
+        .squeeze(Squeeze::Keeps1_3).openGate().givesWay()
+        .scaling(Squeezed2_0, "0_64", Tabled).cut(800, 3).offset(400, 1)
+        .scaling(AnyFootage, "0_83", Tabled).cut(10, 772).offset(5, 386),
+    MODE(FOUR_K_DCI_1_78_FROM_2880PX, "4K 1.78:1 from 2880px")
+        .squeeze(Squeeze::Only1_3)
+        .scaling(AnyFootage, "0_75", Tabled).cut(0, 58).offset(0, 29),
+    MODE(FOUR_K_DCI_1_85_FROM_2880PX, "4k DCI 1.85:1 from 2880px")
+        .squeeze(Squeeze::Only1_3)
+        .scaling(AnyFootage, "0_72", Tabled).cut(0, 135).offset(0, 67),
+    MODE(FOUR_K_2_39_FROM_2880PX, "4k 2.39:1 from 2880px")
+        .squeeze(Squeeze::Any)
+        .scaling(FourByThree | Squeezed2_0, "0_63", Tabled).cut(320, 15).offset(160, 7)
+        .scaling(Squeezed2_0, "0_63", Tabled).cut(0, 54).offset(0, 27)
+        .scaling(FourByThree, "0_70", Tabled).cut(0, 594).offset(0, 297)
+        .scaling(AnyFootage, "0_70", Tabled).cut(0, 54).offset(0, 27),
+    MODE(FOUR_K_FROM_2880PX, "4k from 2880px")
+        .squeeze(Squeeze::Not1_3)
+        .scaling(AnyFootage, "0_70", Tabled),
+    MODE(QUAD_HD_1_85_FROM_3414PX, "QuadHD 1.85:1 from 3414px")
+        .squeeze(Squeeze::None).openGate().givesWay()
+        .scaling(AnyFootage, "0_89", Tabled).cut(10, 357).offset(5, 178),
+    MODE(QUAD_HD_2_39_FROM_3414PX, "QuadHD 2.39:1 from 3414px")
+        .squeeze(Squeeze::Keeps1_3).openGate().givesWay()
+        .scaling(Squeezed2_0, "0_68", Tabled).cut(800, 4).offset(400, 2)
+        .scaling(AnyFootage, "0_89", Tabled).cut(10, 772).offset(5, 386),
+    MODE(QUAD_HD_2_39_FROM_2880PX, "QuadHD 2.39:1 from 2880px").printedAsUnknown()
+        .squeeze(Squeeze::Keeps1_3).halfSizeProxy()
+        .scaling(Squeezed2_0, "0_67", Tabled).cut(320, 16).offset(160, 8)
+        .scaling(AnyFootage, "0_67", Tabled),
+    MODE(QUAD_HD_FROM_2880PX, "QuadHD from 2880px")
+        .squeeze(Squeeze::Not1_3)
+        .scaling(AnyFootage, "0_75", Tabled),
 };
 // clang-format on
+#undef MODE
+
+constexpr bool isIndexedByMode()
+{
+    for (std::size_t i = 0; i < std::size(modes); ++i)
+        if (modes[i].mode != DownscaleMode(i))
+            return false;
+    return std::size(modes) == QUAD_HD_FROM_2880PX + 1;
+}
+static_assert(isIndexedByMode(), "one row for each DownscaleMode, in the order of their numbers");
 
 }
 
@@ -132,9 +260,9 @@ const DownscaleModeRules* downscaleModeRules(DownscaleMode mode)
 
 bool findDownscaleMode(double factor, DownscaleMode& mode)
 {
-    for (std::size_t i = 0; i < std::size(modes); ++i) {
-        if (factor != 0 && modes[i].factor == factor) {
-            mode = DownscaleMode(i);
+    for (const DownscaleModeRules& rules : modes) {
+        if (factor != 0 && rules.factor == factor) {
+            mode = rules.mode;
             return true;
         }
     }

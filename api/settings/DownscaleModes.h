@@ -11,7 +11,7 @@ enum class Squeeze
 {
     Any,
     Keeps1_3, ///< any, but a squeeze of 1.3 stays in the picture
-    None,
+    None,     ///< only footage without a squeeze
     Not2_0,
     Not1_3,
     Only1_3
@@ -26,11 +26,12 @@ enum Footage : unsigned
     Squeezed2_0 = 4
 };
 
+/// Where the coefficients of the downscale filter come from.
 enum class Kernels
 {
-    Designed,
-    Tabled,
-    TabledForQen ///< tabled after the Qen debayering methods only
+    Designed,    ///< computed for the ratio and the sharpness
+    Tabled,      ///< taken from stored tables
+    TabledForQen ///< tabled where the footage is debayered with QEN-3, otherwise designed
 };
 
 struct PictureSize
@@ -48,8 +49,9 @@ struct Cut
     int top;
 };
 
-/// The part of a half-size proxy image that becomes picture. A width or height of 0 means all but the cut, and a cut of
-/// 0 as much on the right and at the bottom as on the left and on top.
+/// The part of the debayered half-size image that becomes the proxy picture. A proxy of fixed size takes `width` by
+/// `height`, or the whole image where they are 0. One that is scaled by a fraction takes all but the cuts; where a cut
+/// is 0, `left` or `top` is left out on both sides.
 struct ProxyArea
 {
     int left;
@@ -60,14 +62,14 @@ struct ProxyArea
     int verticalCut = 0;
 };
 
-/// Stands for the size of half-size proxy pictures that follow the fraction of the mode.
+/// A `proxySize` that isn't fixed: the half-size proxy is scaled by the fraction of its mode.
 constexpr PictureSize scaledByFraction{0, 0};
 
-/// How a mode makes its picture.
+/// How a mode makes its picture from one kind of footage.
 struct Scaling
 {
-    unsigned footage; ///< all the flags that it takes
-    const char* preset;
+    unsigned footage;   ///< the Footage flags that must all be set for this scaling to apply
+    const char* preset; ///< the parameter "downscale" of the node "DownScale", which names the ratio
     Cut cut;
     Kernels kernels;
     ProxyArea proxyArea;
@@ -77,21 +79,22 @@ struct Scaling
 /// All that is known of a downscale mode.
 struct DownscaleModeRules
 {
-    /// Null where the settings are printed without a name.
+    KovaRaw::DownscaleMode mode;
+    /// The name in printSettings and in messages; null for the modes that are printed as unknown.
     const char* printedName;
-    const char* text;
+    const char* text; ///< for display
     /// Output size / input size; 0 / 0 where no fraction is defined.
     int numerator;
     int denominator;
     /// The one downscale factor that belongs to the mode, or 0. Processing versions up to 3.0 know only these modes.
     double factor;
     Squeeze squeeze;
-    bool halfSizeProxy;
+    bool halfSizeProxy; ///< whether a proxy factor of 2 is allowed
     /// Made for the open gate image, 3424 pixels wide; otherwise for 2880 pixels.
     bool openGate;
-    /// Gives way to a mode for the other width when a frame has that.
+    /// Whether setFromFileHeader replaces the mode by a 2K one where the frame has the other of the two widths.
     bool givesWay;
-    /// The first one counts whose flags the footage has.
+    /// The first one that fits the footage applies, so the last one in use is for AnyFootage.
     Scaling scalings[4];
 
     const Scaling& scalingFor(unsigned footage) const;
@@ -102,6 +105,7 @@ const DownscaleModeRules* downscaleModeRules(KovaRaw::DownscaleMode mode);
 /// Writes the mode to which the factor belongs; false without one.
 bool findDownscaleMode(double factor, KovaRaw::DownscaleMode& mode);
 
+/// Output size / input size. Where there is no such fraction these answer an error and leave the arguments alone.
 KovaRaw::ErrorValue downscaleModeRatio(KovaRaw::DownscaleMode mode, int& numerator, int& denominator);
 KovaRaw::ErrorValue downscaleFactorRatio(double factor, int& numerator, int& denominator);
 

@@ -1,5 +1,6 @@
 #include "KovaRaw/KovaRawUtils.h"
 
+#include "api/settings/DeBayeringModes.h"
 #include "api/settings/DownscaleModes.h"
 #include "api/settings/NameOf.h"
 
@@ -44,8 +45,8 @@ const char* getIlluminationAsText(Illumination illumination)
 
 const char* getDeBayeringModeAsText(DeBayeringMode mode)
 {
-    static constexpr const char* texts[] = {"QEN-1 HW", "QEN-2 SW", "QEN-3 HW", "QEN-3 SW"};
-    return nameOf(texts, mode);
+    const auto* rules = KovaRawPrivate::deBayeringModeRules(mode);
+    return rules ? rules->text : nullptr;
 }
 
 const char* getDownscaleModeAsText(DownscaleMode mode)

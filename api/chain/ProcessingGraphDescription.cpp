@@ -33,16 +33,16 @@ void addInputChain(IpGuiLayout& graph, const ProcessingGraphSettings& settings)
 
 void addDebayerChain(IpGuiLayout& graph, const ProcessingGraphSettings& settings)
 {
-    const DebayerMode mode = settings.debayerMode();
+    const DebayerFamily family = settings.debayerFamily();
     const bool isFullSize = settings.proxyKind() != ProxyKind::HalfSize;
-    if (isFullSize && (mode < DebayerMode::Zarn || mode > DebayerMode::Linear))
-        throw publicError(ErrorCodes::IllegalSetting, "Invalid debayer mode %d", mode);
+    if (isFullSize && family == DebayerFamily::None)
+        throw publicError(ErrorCodes::IllegalSetting, "Invalid debayer mode %d", settings.debayerMode());
     const char* const type = settings.debayersWithOpenCl() ? "DebayerOpenCl" : "debayering";
     if (settings.debayers12Bit()) {
         graph.addNode("DebayerQenQLutIn", "QLut16to12");
         graph.addNode(type);
         graph.addNode("DebayerQenQLutOut", "QLut12to16");
-    } else if (isFullSize && mode == DebayerMode::Pqx && settings.rendersOnGpu()) {
+    } else if (isFullSize && family == DebayerFamily::Pqx && settings.rendersOnGpu()) {
         graph.addNode("DeBayerLutIn", "DebayerLuts");
         graph.addNode(type);
         graph.addNode("DeBayerLutOut", "DebayerLuts");

@@ -116,25 +116,21 @@ struct DebayerMethod
 
 DebayerMethod debayerMethod(const ProcessingGraphSettings& settings)
 {
-    static const DebayerMethod ofMode[] = {
-        {"Zarn1", "Zarn1"}, {"PQX-KOVA-mix-1B", "PQX-1"}, {"QEN-HW-SM", "QEN-HW"},
-        {"QEN-3", "QEN-3"}, {"Linear-SM", "linear"},
-    };
     if (settings.proxyKind() == ProxyKind::HalfSize)
         return {"Bilinear", "proxy"};
-    const auto mode = static_cast<std::size_t>(settings.debayerMode());
-    if (mode >= std::size(ofMode))
+    const DeBayeringModeRules* rules = deBayeringModeRules(settings.debayerMode());
+    if (!rules)
         throw Kova::ErrorValue(ErrorCodes::Internal,
                                "internal error creating processing setup: unknown debayer mode %d",
                                settings.debayerMode());
-    return {settings.useNearestRel() ? "NearestRel" : ofMode[mode].name, ofMode[mode].openClName};
+    return {settings.useNearestRel() ? "NearestRel" : rules->method, rules->openClMethod};
 }
 
 /// Whether the balanced mosaic goes on in three planes.
 std::string balancedChannels(const ProcessingGraphSettings& settings)
 {
     const bool takesOnePlane =
-        !settings.rendersOnGpu() || (settings.useCuda() && settings.debayerMode() != DebayerMode::Pqx);
+        !settings.rendersOnGpu() || (settings.useCuda() && settings.debayerFamily() != DebayerFamily::Pqx);
     return takesOnePlane && !settings.isMonochrome() ? "AsInput" : "Color";
 }
 

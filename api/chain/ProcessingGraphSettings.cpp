@@ -31,15 +31,15 @@ bool isXtcDisabled()
 
 ProcessingGraphSettings::ProcessingGraphSettings(const KovaRawDecoderSettings& settings, EngineSettings engine)
     : m_settings(settings), m_engine(std::move(engine)),
-      m_debayerMode(settings.isMonochromeSensor() ? DebayerMode::None : DebayerMode(settings.getDeBayeringMode()))
+      m_debayerMode(settings.isMonochromeSensor() ? noDeBayering : settings.getDeBayeringMode())
 {
-    if (getProcessingVersion() == 1.0 && m_debayerMode > DebayerMode::Pqx)
+    if (getProcessingVersion() == 1.0 && m_debayerMode > KOVARAW_DEBAYER_QEN_2_SW)
         throw Kova::ErrorValue(ErrorCodes::Internal,
                                "internal error creating processing setup: unknown debayer mode %d", m_debayerMode);
     if (settings.getProxyMode()) {
         switch (settings.getProxyFactor()) {
         case 1:
-            m_debayerMode = DebayerMode::Linear;
+            m_debayerMode = linearDeBayering;
             break;
         case 2:
             m_proxyKind = ProxyKind::HalfSize;
@@ -78,6 +78,12 @@ const char* ProcessingGraphSettings::getThreadingModelName() const
 bool ProcessingGraphSettings::isZarn() const
 {
     return m_settings.getCameraType() == KOVARAW_CAMERA_ZARN1 || m_settings.getCameraType() == KOVARAW_CAMERA_ZARN2;
+}
+
+DebayerFamily ProcessingGraphSettings::debayerFamily() const
+{
+    const DeBayeringModeRules* rules = deBayeringModeRules(m_debayerMode);
+    return rules ? rules->family : DebayerFamily::None;
 }
 
 int ProcessingGraphSettings::getOpenGateBorder() const

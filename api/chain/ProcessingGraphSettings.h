@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KovaRaw/KovaRawImageDecoder.h"
+#include "api/settings/DeBayeringModes.h"
 
 #include <string>
 #include <vector>
@@ -15,20 +16,10 @@ enum class ProxyKind
     HalfSize   ///< debayering gives half the size
 };
 
-/// KovaRaw::DeBayeringMode with the two cases that a host doesn't choose. Hosts can store any other number too.
-enum class DebayerMode
-{
-    Zarn,
-    Pqx,
-    QenHw,
-    Qen3,
-    Linear, ///< for proxies of full size
-    None    ///< of monochrome footage; on colour footage it is as invalid as any higher number
-};
-
+/// What shapes the decode graph, but isn't part of KovaRawDecoderSettings.
 struct EngineSettings
 {
-    int threadingModel = 0;
+    int threadingModel = 0; ///< an index into threadingModelNames()
     int maxCpuThreads = 0;
     std::string deadPixelMapXml; ///< a user's pixel mask; empty: none
     bool rendersOnGpu = false;
@@ -65,35 +56,38 @@ public:
     bool isOrvel() const { return m_settings.getCameraType() == KovaRaw::KOVARAW_CAMERA_ORVEL; }
     bool isZarn() const;
     ProxyKind proxyKind() const { return m_proxyKind; }
-    DebayerMode debayerMode() const { return m_debayerMode; }
-    bool isQen() const { return m_debayerMode == DebayerMode::QenHw || m_debayerMode == DebayerMode::Qen3; }
+    /// The mode of the settings, or linearDeBayering or noDeBayering in its place.
+    KovaRaw::DeBayeringMode debayerMode() const { return m_debayerMode; }
+    DebayerFamily debayerFamily() const;
+    bool isQen() const { return debayerFamily() == DebayerFamily::Qen; }
     bool isNolicEncoding() const { return m_settings.getColorEncoding() == KovaRaw::KOVARAW_ENCODING_NOLIC; }
     bool isVideoEncoding() const { return m_settings.getColorEncoding() == KovaRaw::KOVARAW_ENCODING_VIDEO; }
 
     /// Whether cross-talk between the sensor's sites is corrected.
     bool useXtc() const { return m_useXtc; }
-    /// Whether the environment asks for the plain debayering method that needs no 12-bit samples.
+    /// Whether KOVARAW_DEBAYER_NEAREST_REL is set: the method "NearestRel" then replaces that of the debayering mode.
     bool useNearestRel() const { return m_useNearestRel; }
     /// Whether debayering works on 12-bit samples, with a curve before and one after it.
     bool debayers12Bit() const { return isQen() && m_proxyKind != ProxyKind::HalfSize && !m_useNearestRel; }
-    /// Pixels on each side that are cut from an open gate image and then mirrored anew.
+    /// Pixels on each side that are cut from an open gate image (the whole sensor, 3424 wide) and replaced by a mirror
+    /// image of their neighbours.
     int getOpenGateBorder() const;
     /// Pixels on each side that debayering needs beyond the picture, and that a later node cuts off.
     int getUnderscan() const;
 
-    /// Whether the other settings need a graph of other nodes; if not, other parameters are enough.
+    /// Whether changing between the two settings takes a new graph; if not, new parameters for its nodes are enough.
     bool needsNewGraph(const ProcessingGraphSettings& other) const;
 
 private:
     KovaRaw::KovaRawDecoderSettings m_settings;
     EngineSettings m_engine;
     ProxyKind m_proxyKind = ProxyKind::None;
-    DebayerMode m_debayerMode;
+    KovaRaw::DeBayeringMode m_debayerMode;
     bool m_useXtc;
     bool m_useNearestRel;
 };
 
-/// In the order of their numbers.
+/// The values of KOVARAW_SDK_THREADING_MODEL, in the order of Kova::ThreadingModel.
 const std::vector<std::string>& threadingModelNames();
 
 }

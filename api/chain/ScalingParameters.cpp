@@ -61,11 +61,10 @@ int filterSharpness(const ProcessingGraphSettings& settings)
 {
     // Hosts may ask for the size of a picture before the settings are valid.
     const int s = std::clamp(settings.settings().getSharpness(), 0, 300);
-    switch (settings.debayerMode()) {
-    case DebayerMode::Zarn:
-    case DebayerMode::Linear:
+    switch (settings.debayerFamily()) {
+    case DebayerFamily::Plain:
         return static_cast<int>(s * 1.45 - s * 0.0015 * s + 0.5);
-    case DebayerMode::None:
+    case DebayerFamily::None:
         return 100;
     default:
         return static_cast<int>(s * 0.0005 * s + s * 0.85 + 0.5);
@@ -107,7 +106,7 @@ NodeParameters downscaleParameters(const ProcessingGraphSettings& settings)
 {
     const KovaRawDecoderSettings& s = settings.settings();
     const Scaling& scaling = scalingFor(settings);
-    const bool isSharpDebayering = settings.isQen() || settings.debayerMode() == DebayerMode::Pqx;
+    const bool isSharpDebayering = settings.isQen() || settings.debayerFamily() == DebayerFamily::Pqx;
     const bool isTabled =
         scaling.kernels == Kernels::Tabled || (scaling.kernels == Kernels::TabledForQen && settings.isQen());
     const bool isCameraReference =

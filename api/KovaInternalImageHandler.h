@@ -23,36 +23,41 @@ public:
 
     KovaRaw::ErrorValue setAllocator(const KovaRaw::KovaRawMemoryAllocator& allocator);
     void setNumThreads(int count);
-    /// Starts the engine. A refused mode changes nothing.
+    /// Takes a KovaRawDecoder::RenderMode, and starts the engine at the first call. Throws for a mode that it refuses,
+    /// and changes nothing then.
     void applyRenderMode(int mode);
-    /// Makes the graph follow these settings.
+    /// Gives the nodes the parameters for these settings, after building a new graph if they need other nodes.
     KovaRaw::ErrorValue parameterize(const KovaRaw::KovaRawDecoderSettings& settings);
 
-    /// Builds a graph that exists anew.
+    /// Stores the mode and, if there is a graph, rebuilds it with the same settings.
     KovaRaw::ErrorValue setGpuMode(KovaRaw::GpuMode mode);
-    /// Whether the next graph has single nodes in the place of runs. No exported operation asks for it.
+    /// Whether the next graph replaces certain sequences of nodes by one node that does the work of all (see
+    /// IpGuiLayout::combineNodes). No exported call switches it on.
     void setUseCombinedNodes(bool use);
-    /// What the next settings are completed with. No exported operation sets a pixel mask or makes a GPU available.
+    /// What the next parameterize() uses beside the host's settings. No exported call sets a pixel mask or makes a GPU
+    /// available.
     EngineSettings& engineSettings() { return m_engine; }
     /// See KovaRawImageDecoderExtended::init.
     int exportGraphXml(int mode, void*& output) const noexcept;
 
     bool hasGraph() const { return !m_graph.isEmpty(); }
-    /// Makes the next settings build a new graph.
+    /// Makes the next parameterize() build a new graph.
     void discardGraph() { m_graph.document.clear(); }
-    /// What the graph runs with.
+    /// The settings of the last parameterize() that succeeded.
     const ProcessingGraphSettings& graphSettings() const { return m_graphSettings; }
     /// Nothing until the engine has started.
     std::optional<int> currentRenderMode() const { return m_renderMode; }
     Kova::RenderManager& renderManager() { return m_renderManager; }
 
-    /// T is unsigned short or half.
+    /// Sends a frame through the graph and copies the result into the image. T is unsigned short or half. Errors of the
+    /// graph are thrown, those of the copy returned.
     template <class T>
     KovaRaw::ErrorValue decode(const RawFrame& frame, KovaRaw::RgbImageDataTpl<T>& image);
 
 private:
     ProcessingGraphParameterizer parameterizer(const ProcessingGraphSettings& settings);
-    /// The node of the graph whose picture the environment asks for in the place of the last one's.
+    /// The node that KOVARAW_SPECIAL_RENDERTARGET_TYPE and _NAME name, if the graph has it. The host then gets this
+    /// node's picture instead of the last node's.
     std::optional<Kova::ElementIdHashedString> specialRenderTarget() const;
     Kova::ElementIdHashedString renderTarget() const;
     void loadSamples(const RawFrame& frame);
@@ -68,7 +73,7 @@ private:
     std::optional<int> m_renderMode;
     ProcessingGraphDescription m_graph;
     ProcessingGraphSettings m_graphSettings{KovaRaw::KovaRawDecoderSettings()};
-    /// Kept from frame to frame. The graph reads and overwrites it while it runs.
+    /// The frame's samples, unpacked. The memory is kept from frame to frame; the graph reads and overwrites it.
     std::vector<std::uint16_t> m_mosaic;
 };
 

@@ -6,10 +6,11 @@
 namespace KovaRawPrivate
 {
 
-/// The host's callbacks as an allocator of the engine; without them it is the block pool.
+/// The host's callbacks as an allocator of the engine; without them memory comes from the MemoryManager's pool.
 class KovaRawExternalMemAllocator : public Kova::Memory::MemAllocator
 {
 public:
+    /// Refuses a record that has only one of the two callbacks.
     KovaRaw::ErrorValue set(const KovaRaw::KovaRawMemoryAllocator& callbacks);
 
     Kova::ErrorValue allocate(void*& memory, std::size_t size) override;

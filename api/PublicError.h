@@ -6,7 +6,7 @@
 namespace KovaRawPrivate
 {
 
-/// The public error with a typed format, as the internal ErrorValue has it.
+/// Makes a public error with Kova::formatString, which unlike printf takes arguments of any type, such as std::string.
 template <class... Arguments>
 KovaRaw::ErrorValue publicError(int code, const char* format, const Arguments&... arguments)
 {
@@ -20,7 +20,7 @@ inline KovaRaw::ErrorValue notInThisBuild()
                                "Not supported by the CPU only version of the KovaRawSDK.");
 }
 
-/// What a host gets to see of an internal result. The default code stands in for an error's missing one.
+/// Converts an internal result into a public one. An error with the code 0 gets `defaultCode`.
 inline KovaRaw::ErrorValue toPublic(const Kova::ErrorValue& error, int defaultCode = 0)
 {
     if (!error.isError())
@@ -28,8 +28,8 @@ inline KovaRaw::ErrorValue toPublic(const Kova::ErrorValue& error, int defaultCo
     return KovaRaw::ErrorValue(error.code() ? error.code() : defaultCode, "%s", error.message().c_str());
 }
 
-/// Runs the work; an exception of the standard library leaves as an internal error of the public kind. The format takes
-/// its text.
+/// Runs the work. A std::exception from it is thrown on as a KovaRaw::ErrorValue with the code Internal, and with the
+/// exception's text in the "%s" of the format.
 template <class Work>
 decltype(auto) withInternalError(const char* format, Work&& work)
 {

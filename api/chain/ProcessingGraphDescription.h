@@ -5,7 +5,7 @@
 namespace KovaRawPrivate
 {
 
-/// A decode graph in the form in which the render manager loads it, and what it takes to reach its nodes.
+/// A decode graph as the XML text that the render manager loads, with the ids and types of its nodes.
 struct ProcessingGraphDescription
 {
     std::string document; ///< empty while there is no graph
@@ -17,8 +17,10 @@ struct ProcessingGraphDescription
     std::string typeOf(const std::string& id) const;
 };
 
-/// The nodes that the settings call for. Throws where they call for nothing that exists.
+/// The chain of nodes for these settings. Throws for an unknown debayering mode or processing version, and for
+/// rendering on a GPU that has neither CUDA nor OpenCL.
 IpGuiLayout layOutGraph(const ProcessingGraphSettings& settings);
+/// That chain as XML. `templates` gives the element of a node type with its default parameters.
 ProcessingGraphDescription createProcessingGraph(const ProcessingGraphSettings& settings,
                                                  const IpGuiLayout::TemplateSource& templates,
                                                  bool combineNodes = false);

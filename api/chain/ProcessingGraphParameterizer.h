@@ -8,11 +8,11 @@
 namespace KovaRawPrivate
 {
 
-/// Computes what the settings mean for the nodes of a decode graph, and sends it to those that the graph has.
+/// Turns the settings into node parameters and sends them. Those for nodes that the graph doesn't have are dropped.
 class ProcessingGraphParameterizer
 {
 public:
-    /// "*" stands for all nodes and all types.
+    /// Receives one parameter of one node. "*" as id and type stands for all nodes.
     using Update = std::function<void(const std::string& nodeId, const std::string& nodeType, Kova::NodeMessage value)>;
 
     ProcessingGraphParameterizer(const ProcessingGraphSettings& settings, const ProcessingGraphDescription& graph,

@@ -11,14 +11,14 @@ namespace KovaRawPrivate
 
 using NodeParameters = std::vector<Kova::NodeMessage>;
 
-/// For the nodes that change the size of the picture, under the names that the node types declare.
+/// The parameters of the nodes that change the size of the picture, under the keys that the node types declare.
 NodeParameters downscaleParameters(const ProcessingGraphSettings& settings);
 NodeParameters proxyParameters(const ProcessingGraphSettings& settings);
 /// These throw where the settings call for no such crop.
 NodeParameters openGateCropParameters(const ProcessingGraphSettings& settings);
 NodeParameters monochromeCropParameters(const ProcessingGraphSettings& settings);
 
-/// Whether a proxy picture gets a size of its own instead of a scale.
+/// Whether the mode gives its half-size proxy a fixed width and height, instead of scaling it by a fraction.
 bool hasFixedProxySize(const ProcessingGraphSettings& settings);
 
 }

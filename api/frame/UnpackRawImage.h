@@ -7,8 +7,8 @@
 namespace KovaRawPrivate
 {
 
-/// Unpacks the recorded 12-bit samples of a whole frame, see unpackSamples. The last width x height mod 8 samples do
-/// not fill a group and stay as they are.
+/// Unpacks the recorded 12-bit samples of a whole frame, see unpackSamples. They are packed in groups of eight; those
+/// of an incomplete last group aren't written.
 Kova::ErrorValue unpackRawImage(const Kova::ParallelProcessor& parallel, const void* packed, std::uint16_t* samples,
                                 int width, int height);
 

@@ -12,7 +12,7 @@ namespace Kova
 /// Row by row.
 using MatrixElements = std::array<double, 9>;
 
-/// Rows that begin with a colour temperature, in ascending order.
+/// A table whose rows begin with a correlated colour temperature (CCT), in ascending order.
 template <std::size_t size>
 class CCTData
 {
@@ -25,7 +25,7 @@ public:
 
     const Row* begin() const { return m_first; }
     const Row* end() const { return m_end; }
-    /// The last row up to the temperature and the first from it on; outside the table its nearest row.
+    /// The nearest row at or below the temperature, and the nearest at or above it. Outside the table, its end row.
     const Row& lowerRow(double cct) const;
     const Row& upperRow(double cct) const;
     /// The row for this temperature, interpolated in reciprocal temperature.
@@ -63,7 +63,7 @@ struct ColorDataSet
     static const ColorDataSet* select(KovaRaw::CameraType camera, double processingVersion, unsigned short ndFilter);
 };
 
-/// Calculations on one data set.
+/// Calculates white balance gains and colour matrices from one data set.
 class ColorDataHolder
 {
 public:

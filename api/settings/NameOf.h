@@ -5,7 +5,8 @@
 namespace KovaRawPrivate
 {
 
-/// The name of a value of an enumeration that counts from 0. Hosts can store any number in those.
+/// The name of a value of an enumeration that counts from 0. A host can store any number in an enumeration:
+/// those without a name give `otherwise`.
 template <std::size_t count>
 const char* nameOf(const char* const (&names)[count], int value, const char* otherwise = nullptr)
 {

@@ -55,6 +55,7 @@ struct KovaRawDecoderSettings::Fields
     double upresEnhancementLevel = 1.0;
     bool monochromeSensor = false;
 
+    // The steps of setFromFileHeader.
     void adoptCamera(const KovaRawMeta::KovaFileHeaderV3& header);
     void adoptWhiteBalance(const KovaRawMeta::ImageContentInfo& content);
     void adoptSensorFormat(const KovaRawMeta::ImageDataInfo& image);

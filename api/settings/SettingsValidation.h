@@ -3,8 +3,8 @@
 namespace KovaRawPrivate
 {
 
-/// Whether the environment lets a downscale factor of 0.0 pass, which switches scaling off for checks of the decode.
-/// Read once per process.
+/// Whether the environment variable that KeyStore.h names is "off". validate() then accepts a downscale factor of 0.0,
+/// which switches scaling off. The variable is read once per process.
 bool isHiddenDownscaleSwitchOn();
 
 }

@@ -10,6 +10,7 @@ enum CameraType : int
     KOVARAW_CAMERA_ORVEL = 2
 };
 
+/// Kept with the settings, but changes no picture.
 enum ColorEncodingRange : int
 {
     KOVARAW_RANGE_FULL = 0,
@@ -18,6 +19,7 @@ enum ColorEncodingRange : int
 };
 
 /// What the decoded samples mean. The scene-linear spaces are delivered as half floats, all others as 16-bit integers.
+/// Nolic is the logarithmic encoding of the cameras. Monochrome footage needs one of the two monochrome spaces.
 enum ColorSpace : int
 {
     KOVARAW_CS_VIDEO_REC709 = 0,
@@ -44,6 +46,8 @@ enum Illumination : int
     KOVARAW_ILLUMINATION_PLANCK = 0
 };
 
+/// The method that makes three colours for each pixel of the sensor's mosaic. All of them run on the CPU, whatever
+/// their names say. Processing version 1.0 knows only the first.
 enum DeBayeringMode : int
 {
     KOVARAW_DEBAYER_QEN_1_HW = 0,
@@ -52,7 +56,22 @@ enum DeBayeringMode : int
     KOVARAW_DEBAYER_QEN_3_SW = 3
 };
 
-/// The output formats, named after the picture and the width of the sensor image from which it is made.
+/// The output formats, named after the picture (size, then aspect ratio) and the width of the sensor image from which
+/// it is made. The 3414PX modes take frames that are 3424 pixels wide, all others frames of 2880. Ask
+/// getFinalDimensions for the size: it also depends on the frame's height and on the squeeze. Processing versions 1.0
+/// and 3.0 know only NATIVE_2880PX, TWO_K_FROM_2880PX, HD_FROM_2880PX and SD_FROM_2880PX.
+///
+/// validate() refuses some squeezes (see setAnamorphFactor) in some modes. Those that it accepts are undone, except:
+///   - 1.3 stays in TWO_K_2_39_FROM_3414PX, TWO_K_FROM_2868PX, TWO_K_1_78_FROM_2868PX, HD_2_39_FROM_3414PX,
+///     HD_2_39_FROM_2880PX, SD_FROM_2880PX, FOUR_K_2_39_FROM_3414PX, QUAD_HD_2_39_FROM_3414PX and
+///     QUAD_HD_2_39_FROM_2880PX;
+///   - 1.3 and 2.0 stay in monochrome footage in NATIVE_2868PX.
+///
+/// A half-size proxy (see setProxyFactor) has the proportions of the full picture, except:
+///   - in TWO_K_1_78_FROM_2868PX a squeeze of 2.0 stays in it;
+///   - in TWO_K_2_39_FROM_2880PX it is always 1024 x 429, which distorts footage without a squeeze, and 16:9 footage
+///     with a squeeze of 2.0;
+///   - in QUAD_HD_2_39_FROM_2880PX with a squeeze of 2.0 it shows the sides that the full picture cuts off.
 enum DownscaleMode : int
 {
     NATIVE_3414PX = 0,
@@ -90,12 +109,15 @@ enum DownscaleMode : int
     QUAD_HD_FROM_2880PX = 32
 };
 
+/// Where an applied look acts. CDL is the colour decision list: slope, offset, power and saturation.
 enum LookMode : int
 {
     KOVARAW_LOOK_NONE = 0,
-    /// The camera's own look for video colour spaces.
+    /// The camera's own look for video colour spaces: printer lights before the tone curve, the CDL after it.
     KOVARAW_LOOK_ORVEL_VIDEO = 1,
+    /// The CDL on the finished video picture.
     KOVARAW_LOOK_CDL_VIDEO = 2,
+    /// The CDL on the logarithmic picture, before any tone curve. The only look for Nolic colour spaces.
     KOVARAW_LOOK_CDL_NOLIC = 3
 };
 

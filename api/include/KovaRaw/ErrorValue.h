@@ -14,12 +14,14 @@
 namespace KovaRaw
 {
 
-/// The result of every call that can fail. Test isError(): a few errors carry the code 0.
+/// Success, or an error with a code and a text. Test isError(): a few errors carry the code 0. Where memory runs
+/// out, constructors, assignments and the setters that copy data throw instead.
 class KOVARAW_API ErrorValue
 {
 public:
+    /// No error.
     ErrorValue();
-    /// printf format; the text is cut to 2047 characters.
+    /// An error, with a printf format; the text is cut to 2047 characters.
     explicit ErrorValue(const char* format, ...) KOVARAW_PRINTF(2, 3);
     ErrorValue(int code, const char* format, ...) KOVARAW_PRINTF(3, 4);
     ErrorValue(const ErrorValue&);
@@ -35,6 +37,7 @@ public:
 
     bool isError() const;
     int getErrorCode() const;
+    /// Empty without an error. The text lives as long as this object.
     const char* getMsg() const;
 
 protected:

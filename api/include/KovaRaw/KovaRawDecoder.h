@@ -25,19 +25,21 @@ public:
     KovaRawDecoder& operator=(const KovaRawDecoder&);
     virtual ~KovaRawDecoder();
 
-    /// Keeps the settings, even where it answers that they don't go together.
+    /// Stores the settings, valid or not, and answers what their validate() says.
     virtual ErrorValue setup(const KovaRawDecoderSettings& settings);
-    /// The settings of the last setup(), and whether they go together.
+    /// Gives the stored settings, and answers what their validate() says. They are those of the last setup(), unless a
+    /// read() has taken over the values of a frame since.
     virtual ErrorValue getSetup(KovaRawDecoderSettings& settings) const;
     /// Takes effect with the next setup().
     virtual void setRenderMode(RenderMode mode);
     virtual RenderMode getRenderMode() const;
-    /// Numbers below 1 are ignored.
+    /// How many threads work on a frame; 1 at first. Numbers below 1 are ignored. The picture doesn't depend on it.
     virtual void setNumCpus(int count);
     virtual int getNumCpus() const;
+    /// Does nothing in this class; see KovaRawImageDecoder.
     virtual ErrorValue setAllocator(const KovaRawMemoryAllocator& allocator);
 
-    /// Writes to the standard output when no stream is given.
+    /// Writes version, render mode, number of threads and settings; to the standard output when no stream is given.
     void printSettings(std::FILE* out = nullptr) const;
 
 protected:

@@ -20,24 +20,27 @@ class KOVARAW_API KovaRawImageDecoder : public KovaRawDecoder
 {
 public:
     KovaRawImageDecoder();
-    /// Whether the settings go together shows with the first read() or with getSetup().
+    /// Calls setup(). If that fails, read() answers with its error.
     explicit KovaRawImageDecoder(const KovaRawDecoderSettings& settings);
-    /// A copy decodes as the source does, with an engine of its own. The allocator callbacks are not copied.
+    /// A copy decodes as the source does, with threads and memory of its own. After copying or assignment it has no
+    /// allocator callbacks.
     KovaRawImageDecoder(const KovaRawImageDecoder& other);
     KovaRawImageDecoder& operator=(const KovaRawImageDecoder& other);
     ~KovaRawImageDecoder() override;
 
     ErrorValue setup(const KovaRawDecoderSettings& settings) override;
     void setNumCpus(int count) override;
-    /// Where picture memory comes from. Takes effect only before the first setup().
+    /// Where the memory for the images between the steps of a decode comes from. Takes effect only before the first
+    /// setup().
     ErrorValue setAllocator(const KovaRawMemoryAllocator& allocator) override;
 
     /// `data` holds a whole frame, header included. Scene-linear colour spaces are read as half, all others as unsigned
-    /// short. The image is either empty or has the size that getFinalDimensions gives.
+    /// short. An empty image is allocated, planar. Any other must have the size that getFinalDimensions gives, and be
+    /// planar or interleaved as RGB, BGR, RGBA or BGRA.
     ErrorValue read(RgbImageDataTpl<unsigned short>& image, const void* data, std::uint64_t size);
     ErrorValue read(RgbImageDataTpl<half>& image, const void* data, std::uint64_t size);
-    /// These also give the frame's header, and keep its settings: getSetup() has them then. The picture is made with
-    /// the settings of the last setup().
+    /// These also give the frame's header, and take its values into the settings that getSetup() gives. The picture is
+    /// still made with the settings of the last setup().
     ErrorValue read(RawImageMetadata& metadata, RgbImageDataTpl<unsigned short>& image, const void* data,
                     std::uint64_t size);
     ErrorValue read(RawImageMetadata& metadata, RgbImageDataTpl<half>& image, const void* data, std::uint64_t size);
@@ -55,7 +58,7 @@ public:
     ErrorValue read(RawImageMetadata& metadata, int& texture, const void* data, std::uint64_t size);
 
 protected:
-    /// Sets up with the stored settings where no setup() has succeeded yet.
+    /// Sets up with the stored settings if the decoder was never set up; otherwise answers as the last setup() did.
     ErrorValue ensureSetup();
 
 private:
@@ -75,21 +78,23 @@ enum GpuMode : int
     KOVARAW_GPU_CUDA = 1
 };
 
+/// A decoder that also shows its decode graph: the chain of processing steps, or nodes, that the settings call for.
 class KOVARAW_API KovaRawImageDecoderExtended : public KovaRawImageDecoder
 {
 public:
     using KovaRawImageDecoder::KovaRawImageDecoder;
 
-    /// A graph that exists is built anew, with the settings in force.
+    /// Stores the mode. A decoder that has been set up rebuilds its graph; its pictures stay the same.
     void setGpuMode(GpuMode mode);
-    /// The decode graph as XML text, for a graph editor. `output` gets a text from malloc: give it to free.
+    /// Despite its name, exports the decode graph as XML for a graph editor. `output` gets a text from malloc, which
+    /// the caller frees.
     ///   mode 0: the graph with default parameters, and its nodes on a grid;
     ///   mode 1: that graph alone;
     ///   mode 2: the graph with the parameters in force, and a layout that follows its connections;
-    ///   mode 2 + 65536: the same, after the controls of colour temperature and exposure with the nodes that they
-    ///   reach.
-    /// Answers 0, or 666 where no setup() has succeeded or memory runs out. Then, and for other modes, `output` stays
-    /// as it is.
+    ///   mode 2 + 65536: as mode 2, preceded by the editor's master controls (exposure, white balance, colour
+    ///   matrices), each with the nodes that it sets.
+    /// Answers 0, or 666 where no setup() has succeeded or memory runs out. After 666, and for any other mode,
+    /// `output` is unchanged.
     int init(int mode, void*& output);
 };
 

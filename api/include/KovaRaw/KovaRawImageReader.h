@@ -5,8 +5,8 @@
 namespace KovaRaw
 {
 
-/// Decodes frames that lie in files of their own. Without a setup() it uses the default settings, not those of the
-/// frame; a read with metadata takes the frame's.
+/// Decodes frames that lie in files of their own. If it was never set up, its first read of a picture from a file
+/// decides the settings: a read with metadata takes them from the frame, one without takes the defaults.
 class KOVARAW_API KovaRawImageReader : public KovaRawImageDecoder
 {
 public:

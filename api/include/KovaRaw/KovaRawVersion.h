@@ -16,7 +16,9 @@ struct KovaRawVersion
 
 KOVARAW_API KovaRawVersion getKovaRawSDKVersion();
 KOVARAW_API const char* asText(const KovaRawVersion& version);
+/// Always true.
 KOVARAW_API bool is4Ksupported();
+/// Always false: this build decodes on the CPU only.
 KOVARAW_API bool isGpuVersion();
 
 }

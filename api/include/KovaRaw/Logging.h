@@ -11,11 +11,12 @@ enum class LogLevel
     Errors,
     Warnings,
     Messages,
-    Debug ///< what each step of a decode was told, and how long it took
+    Debug ///< the parameters of each step of a decode, and how long the step took
 };
 
-/// Makes the library write lines of this level, and of all before it, to the standard output. It counts for the whole
-/// process, until the next decoder is created: that one switches the log off.
+/// Makes the library write lines of this level, and of all before it, to the standard output. The level holds for the
+/// whole process. Creating, copying or assigning an image decoder or reader switches the log off again, so call this
+/// after the last of them is made.
 KOVARAW_API void setLogLevel(LogLevel level);
 
 }

@@ -28,10 +28,10 @@ public:
 
     /// Whether the camera's settings ask for a look.
     bool hasLook() const;
-    /// The packed look LUT, null where the frame has none.
+    /// The look LUT as it lies in the frame (4096 entries of 12 bits), and its size in bytes. Null without one.
     const char* lookLut() const;
     int lookLutSize() const;
-    /// Keeps a copy of the bytes; null or no size removes the look LUT. The header stays as it is.
+    /// Keeps a copy of the bytes; null or a size of 0 removes the look LUT. The header stays as it is.
     void setLookLut(const char* data, int size);
 
 private:

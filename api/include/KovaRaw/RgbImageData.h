@@ -26,14 +26,15 @@ struct KOVARAW_API ChannelDataTpl
 };
 
 /// A picture of the host: it has memory of its own or is a view of memory that the host keeps alive. T is unsigned
-/// short or half; both are compiled into the library. Whatever is allocated or mapped replaces what was there before.
+/// short or half; both are compiled into the library. Each alloc or map call replaces the picture that was there.
 /// Row padding is in bytes.
 template <class T>
 class KOVARAW_API RgbImageDataTpl
 {
 public:
     RgbImageDataTpl();
-    /// A copy has memory of its own in the same layout. Views made of channel records give an empty copy.
+    /// A copy has memory of its own in the same layout. A view that was mapped from three ChannelDataTpl gives an
+    /// empty copy.
     RgbImageDataTpl(const RgbImageDataTpl& source);
     RgbImageDataTpl& operator=(const RgbImageDataTpl& source);
     ~RgbImageDataTpl();
@@ -43,7 +44,8 @@ public:
     ErrorValue allocInterleavedImage(int height, int width, const char* colorOrder, int rowPadding);
     ErrorValue allocMonochromeImage(int height, int width);
 
-    // None of these checks the size: a buffer that is too small for the picture is overrun.
+    // These make the image a view of the host's memory. None of them checks `size`: a buffer that is too small for the
+    // picture is overrun.
 
     /// Monochrome.
     ErrorValue map(T* data, std::uint64_t size, int height, int width, int rowPadding);
@@ -51,11 +53,12 @@ public:
     ErrorValue map(T* data, std::uint64_t size, int height, int width, const char* colorOrder, int rowPadding);
     /// Planar.
     ErrorValue map(T* red, T* green, T* blue, std::uint64_t size, int height, int width, int rowPadding);
-    /// Any other layout.
+    /// Each channel described by itself, as for RGBA.
     ErrorValue map(const ChannelDataTpl<T>& red, const ChannelDataTpl<T>& green, const ChannelDataTpl<T>& blue,
                    int height, int width);
 
-    /// An owner gives its memory to std::free when it ends or is filled anew.
+    /// An owner passes its memory to std::free when it is destroyed, or allocated, mapped or assigned again. An image
+    /// owns what it has allocated, and not what was mapped.
     void setDataOwnership(bool isOwner);
     bool getDataOwnership() const;
 

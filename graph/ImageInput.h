@@ -25,7 +25,7 @@ private:
     std::uint16_t* m_samples = nullptr;
     int m_width = 0;
     int m_height = 0;
-    int m_colorPlanes = 1; ///< one behind the other in memory
+    int m_colorPlanes = 1; ///< 1 or 3; the planes follow each other in memory
 };
 
 class ImageInputPlugin : public NodePluginInterface

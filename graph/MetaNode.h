@@ -10,14 +10,14 @@ namespace Kova
 
 class InputManager;
 
-/// Stands in the graph for all implementations of a node. One of them is current: its ports are connected and it does
-/// the work; messages reach all, so that they keep the same parameters.
+/// One node of the graph, which wraps its implementations (CPU, OpenGL). One of them is current: its ports are
+/// connected and it does the work. Messages reach all of them, so that they keep the same parameters.
 class MetaNode : public Node
 {
 public:
     using Implementations = std::map<Implementation, std::unique_ptr<Node>>;
 
-    /// There must be an implementation; the first one is current.
+    /// The map must not be empty. Its first implementation is current at the start.
     MetaNode(ElementIdHashedString id, Implementations implementations);
 
     NodeKind getNodeKind() const override { return NodeKind::Meta; }
@@ -43,13 +43,13 @@ public:
     std::vector<Implementation> getImplementationNumbers() const;
     NodePortIn& getInPort(const std::string& name, Implementation number);
     NodePortOut& getOutPort(const std::string& name, Implementation number);
-    /// Moves the connections to the ports of that implementation and makes its outputs stale. Where it throws, nothing
-    /// has changed. True where another one was current before.
+    /// Moves the connections to the ports of that implementation and makes its outputs stale. Answers whether another
+    /// one was current before. If it throws, nothing has changed.
     bool switchImplementation(Implementation number);
 
-    /// Gives it to those implementations that are sources, and answers whether there is one.
+    /// Gives the manager to the implementations that are sources of frames (RootNode), and answers whether any is.
     bool setInputManager(InputManager* manager);
-    /// Whether a source has something new by itself. Throws for other nodes.
+    /// Whether a source of frames has a new input, although no parameter has changed. Throws if the node is no source.
     bool isRootNodeDirty() const;
 
 private:

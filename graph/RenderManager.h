@@ -24,7 +24,7 @@ namespace Kova
 
 /// The engine of one decoder: it owns everything that a graph needs, and runs the graph. Register plug-ins, call
 /// initGpu, load a description, set the render target; then write parameters into the store and call singleRun for each
-/// frame.
+/// frame. A description is the graph as XML text; a render target is an out port whose data the caller wants.
 class RenderManager : public ErrorObject
 {
 public:
@@ -41,47 +41,51 @@ public:
     PerformanceMonitor& performanceMonitor() { return m_performanceMonitor; }
     InputManager& inputManager() { return m_inputManager; }
     FileOutputManager& fileOutputManager() { return m_fileOutputManager; }
-    /// Announces the outputs of each frame. Render targets are copied only for a listener or an output handler.
+    /// Fires after each frame with copies of the render targets' data. The copies are made only while there is a
+    /// listener or an output handler.
     RenderOutputSignal& renderOutputSignal() { return m_renderOutputSignal; }
-    /// An error that is stored here ends all rendering.
+    /// While an error is stored here, every frame fails with it.
     MeState& errorState() { return m_errorState; }
 
-    /// Whether the engine is to render on the GPU. Tell it before initGpu.
+    /// Whether the engine is to render on the GPU; true at first. Call it before initGpu.
     void setGpuEnabled(bool enabled);
-    /// What GPU nodes work with; it must outlive the engine. Tell it before initGpu.
+    /// The OpenGL context and resources for the GPU nodes; it must outlive the engine. Call it before initGpu.
     void setGpu(ostra::Gpu* gpu) { m_services.gpu = gpu; }
-    /// Starts the engine, on the CPU too. Images take their memory from a clone of the allocator. Later calls change
-    /// nothing.
+    /// Starts the engine; despite its name, it is needed for the CPU too. Images take their memory from a clone of the
+    /// allocator. Later calls change nothing.
     ErrorValue initGpu(const Memory::MemAllocator& allocator);
     bool hasProcessor() const { return m_processor != nullptr; }
 
-    /// Nodes that are connected from now on may write into their input, as they do at first.
+    // Three switches of the graph. Before initGpu they do nothing.
+
+    /// Allows work in place, which is the default: nodes that are connected from now on may overwrite their input.
     void setProcessorFlagA();
-    /// From now on a parameter that a node doesn't know fails the frame.
+    /// Makes messages strict: a parameter that a node doesn't know fails the frame, instead of being ignored.
     void setProcessorFlagB();
-    /// From now on the images between the nodes are freed as soon as they have been read.
+    /// Saves memory: each image between two nodes is freed as soon as its last reader has run.
     void setProcessorFlagC();
 
     /// Replaces the graph by the one that the text describes; the render targets must be set anew.
     ErrorValue setXmlData(const std::string& text);
-    /// The nodes and their connections.
+    /// Describes the graph: an element "ipgraph" with the nodes and their connections.
     std::unique_ptr<TiXmlElement> createGraphXml() const;
-    /// The same with the values that the parameters have now, but for those in the set, to which the others are added.
+    /// The same with the current values of the parameters. Each is written for the first node of its type only, and
+    /// noted in `written`; those that are in `written` already are left out.
     std::unique_ptr<TiXmlElement> getXmlData(WrittenParameters& written) const;
     std::unique_ptr<TiXmlElement> getXmlData() const;
-    /// Each a node's name, or name and out port with a point between them.
+    /// Each target is "node" or "node.port"; without a port it is "out".
     ErrorValue setRenderTarget(const std::vector<std::string>& targets);
     ErrorValue setOutputHandler(OutputHandler handler);
     /// Runs one frame and returns when it is done.
     ErrorValue singleRun(const std::string& frameName);
-    /// The same for a frame that has a number, or is a preflight.
+    /// The same with the frame's number, or as a preflight: a run for the sizes of the results, which saves nothing.
     ErrorValue process(const ImageDefinition& definition);
     ErrorValue executeNodeAction(const ElementIdHashedString& node, const NodeMessage& action);
     /// Null where there is no such node.
     Node* findNode(const ElementIdHashedString& id) const;
     /// Which nodes the last frame ran, and for how long.
     GraphStatistics statistics() const;
-    /// Empty unless the last frame was a preflight.
+    /// The sizes of the render targets' images. Empty unless the last frame was a preflight.
     PreflightResults preflightResults() const;
 
 private:

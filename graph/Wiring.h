@@ -12,8 +12,9 @@ namespace Kova
 
 class TransitionNode;
 
-/// The connections between the nodes of a processor as they were asked for. Where the implementations at the two ends
-/// may differ in their kind of data, the ports lead through a transition, which nobody else needs to know of.
+/// Makes and remembers the connections between the nodes of a processor. Where the two ends can differ in their kind of
+/// data, such as an image and a texture, it puts a TransitionNode between them that converts. Callers see only the Link
+/// that they asked for.
 class Wiring
 {
 public:
@@ -33,14 +34,14 @@ public:
     void connect(const Link& link);
     /// Nothing happens where the two ports exist, but aren't connected.
     void disconnect(const Link& link);
-    /// Takes away all that leads to and from the node.
+    /// Removes all connections to and from the node.
     void isolate(const MetaNode& node);
-    /// Leaves the ports as they are: for when all nodes go.
+    /// Forgets all connections without disconnecting the ports. Only for when all nodes are about to be destroyed.
     void clear();
 
     /// Null where nothing feeds the port.
     const Link* find(const MetaNode& node, const std::string& inPort) const;
-    /// Gives the transitions their share of the messages that are for all nodes.
+    /// Sends the messages that are meant for all nodes to the transitions, which the processor doesn't know.
     void forwardMessages(const std::vector<NodeMessage>& messages);
 
 private:

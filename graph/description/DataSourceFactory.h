@@ -13,13 +13,14 @@
 namespace Kova
 {
 
-/// Makes the data sources that descriptions name, and keeps the parameters that descriptions have given to them.
+/// Makes the data sources that descriptions name, and keeps the parameters that descriptions have given to them. A
+/// data source turns the text of a node's parameter, such as the name of a LUT, into the value that the node gets.
 class DataSourceFactory : public ErrorObject
 {
 public:
     using Parameters = std::vector<std::pair<std::string, std::string>>;
 
-    /// A source in use. It goes back to its plug-in when this ends, which must be before the factory's end.
+    /// Owns a source, and gives it back to its plug-in when it is destroyed. It must not outlive the factory.
     struct Instance
     {
         std::string sourceName;
@@ -30,7 +31,7 @@ public:
         : ErrorObject("DataSourceFactory"), m_plugins(plugins)
     {}
 
-    /// Its source is null where no plug-in of that name serves the parameter.
+    /// The result's `source` is null where there is no plug-in of that name, or it has no source for the parameter.
     Instance createDataSource(const std::string& pluginName, const std::string& parameterName,
                               const std::string& sourceName) const;
     ErrorValue releaseDataSource(const std::string& pluginName, const std::string& sourceName,

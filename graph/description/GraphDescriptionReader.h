@@ -28,7 +28,7 @@ private:
     {
         const NodeMessageDefinition* parameter;
         std::string text;
-        DataSourceFactory::Instance dataSource; ///< without a source for most
+        DataSourceFactory::Instance dataSource; ///< empty unless the description names a data source
     };
 
     void createNode(const TiXmlElement& element);
@@ -41,8 +41,8 @@ private:
     void readLuMaLu(const TiXmlElement& element);
     template <class T>
     SKlut<T> parseLut(std::string_view text, const std::string& path, const char* sizeFormat);
-    // These answer the name of the part, empty where there is none.
     using LutReader = std::function<void(const std::string& name, std::string_view text, const std::string& path)>;
+    // These two read one part of a "lumalu" element (LUT, matrix, LUT) and answer its name; empty if it is missing.
     std::string readColormap(const TiXmlElement& luMaLu);
     std::string readLut(const TiXmlElement& luMaLu, const char* kind, const LutReader& read);
     void readDataSources(const TiXmlElement& element);
@@ -58,13 +58,14 @@ private:
             m_problems.push_back(formatString(format, arguments...));
     }
 
-    /// Damaged files have one in every line.
+    /// Further problems aren't reported: a damaged file can have one in every line.
     static constexpr std::size_t maxProblems = 100;
 
     ProcessorMetaGraph& m_processor;
     const ProcessorMetaGraph::Services& m_services;
     std::map<const TiXmlElement*, ElementIdHashedString> m_nodes;
-    std::map<ElementIdHashedString, std::vector<ProcessorMetaGraph::Connection>> m_connections; ///< by reader
+    /// By the node that they feed.
+    std::map<ElementIdHashedString, std::vector<ProcessorMetaGraph::Connection>> m_connections;
     std::vector<std::pair<std::string, DataSource*>> m_dataSources; ///< of the processor's nodes, by name
     std::vector<std::string> m_problems;
 };

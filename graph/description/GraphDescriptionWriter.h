@@ -16,7 +16,8 @@ std::unique_ptr<TiXmlElement> writeGraphDescription(const std::vector<ProcessorM
 /// Node type and parameter name.
 using WrittenParameters = std::set<std::pair<std::string, std::string>>;
 
-/// Adds the stored values to the nodes of such an element, unless they have been written for the node's type before.
+/// Adds the stored parameter values to the nodes of an "ipgraph" element. A parameter is written once for each node
+/// type: those in `written` are skipped, the others are added to it.
 void writeParameters(TiXmlElement& ipgraph, const NodeParameterStore& parameters, WrittenParameters& written);
 
 }

@@ -6,6 +6,8 @@
 namespace Kova
 {
 
+/// Which of the common parameters a node type declares: "disable"; "maxCpuThreads" and "setThreadingModel";
+/// "setProxyMode".
 struct Capabilities
 {
     bool canBeDisabled = true;
@@ -13,12 +15,12 @@ struct Capabilities
     bool supportsProxyMode = false;
 };
 
-/// What the CPU nodes with one type of output sample share.
+/// The part of CpuNode that depends only on the type of the output samples: ports, and the memory of the output.
 template <class Sample>
 class BasicCpuNode : public NodeImgProcMonadic
 {
 public:
-    /// A disabled node hands on its 16-bit input, so a type with another kind of output changes its port.
+    /// A disabled node hands on its 16-bit input. So a type with half output shows a 16-bit port while it is disabled.
     std::vector<NodePortOut*> getOutPorts() override;
 
 protected:

@@ -71,25 +71,26 @@ using Rows = PlaneRows<std::uint16_t>;
 /// What an operation may use while it computes one frame.
 struct Frame
 {
-    const Node& node; ///< to log and to publish
+    const Node& node; ///< for logging, and for publishing values
     const ParallelProcessor& parallel;
     const Tobrik::Alignment& alignment;
     const Memory::MemAllocator& allocator;
     FrameInfo info;
     MetaDataMap metaData; ///< of the input; what the operation leaves in it goes on with the output
-    /// Of types with two in ports. It may be unconnected: `getImage` throws then.
+    /// Null unless the type has two in ports. If the port isn't connected, its `getImage` throws.
     NodePortInImg* secondInput = nullptr;
 };
 
-/// What one type of image node adds to the steps that all of them share (see NodeImgProcMonadic), as far as it holds
-/// for images and textures alike.
+/// The work of one type of image node. NodeImgProcMonadic runs the steps that all types share and calls these hooks,
+/// which are the same on the CPU and on the GPU.
 class NodeOperation
 {
 public:
     virtual ~NodeOperation() = default;
 
+    /// An input with fewer colour planes is refused.
     virtual int minimumPlanes() const { return 0; }
-    /// One name, or two: the second input is only read, through the frame.
+    /// The names of the in ports, one or two. A second input is read-only, and reached through Frame::secondInput.
     static std::vector<std::string> inPorts() { return {"in"}; }
     /// Whether the error for an unknown out port says which node was asked.
     virtual bool namesNodeInPortError() const { return true; }
@@ -97,11 +98,10 @@ public:
     /// Throws where it does not know the action.
     virtual void executeAction(const NodeMessage& /*action*/) {}
 
-    /// Before anything else of a frame: makes anew what changed parameters left stale, looks into the metadata. Here
-    /// the operation also refuses parameters and shapes that it can't work with, so that a refused frame leaves the
-    /// last output alone.
+    /// Runs first in each frame: rebuild tables here whose parameters have changed, and read the metadata. Throw here
+    /// for parameters and shapes that the operation can't work with: the last output is still untouched then.
     virtual void prepare(Frame& /*frame*/, const ImageShape& /*input*/) {}
-    /// True where `minimumPlanes` and `prepare` may also refuse the frames that a disabled node would hand on.
+    /// True if `minimumPlanes` is checked and `prepare` runs even while the node is disabled, so that they can fail it.
     virtual bool preparesWhileDisabled() const { return false; }
     /// The part of the input that is worked on.
     virtual Tobrik::AOI area(const ImageShape& input) const { return input.whole(); }
@@ -109,8 +109,8 @@ public:
     virtual ImageShape outputShape(const ImageShape& input) const { return input; }
 };
 
-/// An operation with its arithmetic on the CPU. A plain type has its parameters, overrides `row` and no more. Types
-/// derive from this with their own sample type only where their output isn't a 16-bit image.
+/// An operation that computes on the CPU. Most types derive from ImageOperation, whose output is a 16-bit image,
+/// declare their parameters and override only `row`.
 template <class OutputSample>
 class BasicImageOperation : public NodeOperation
 {
@@ -124,10 +124,10 @@ public:
     {
         return std::is_same_v<OutputSample, std::uint16_t> ? DataAccessPolicy::InPlace : DataAccessPolicy::ReadOnly;
     }
-    /// True where the output equals the input, which is then not touched.
+    /// True while the parameters make the output equal to the input. `compute` isn't called then.
     virtual bool isIdentity() const { return false; }
 
-    /// Fills the output, which may be the input itself. This one runs `row` over stripes.
+    /// Fills the output, which may be the input itself. By default it calls `row` for each row, from several threads.
     virtual void compute(const Image& input, Output& output, Frame& frame) const
     {
         frame.parallel.stripes(input.rows(), [&](const Stripe& stripe) {

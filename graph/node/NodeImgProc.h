@@ -8,7 +8,8 @@
 namespace Kova
 {
 
-/// Base of the nodes that work on images or textures: any number of ports, and what new images are made with.
+/// Base of the nodes that work on images or textures: it keeps any number (k) of ports, and the alignment and
+/// allocator for new images.
 class NodeImgProcKadic : public Node
 {
 public:
@@ -22,7 +23,7 @@ public:
     NodePortOut& getOutPort(const std::string& name) override;
     void markOutputsDirty() override;
     void reparentPorts(Node& owner) override;
-    /// The node's own parameters come first; a change makes the outputs stale.
+    /// Tries `receiveParameter`, then the messages that all nodes know. A changed parameter makes the outputs stale.
     MessageResult receiveMsg(const NodeMessage& message) override;
 
     const Tobrik::Alignment& alignment() const { return m_alignment; }
@@ -43,7 +44,7 @@ protected:
             *m_outPorts.emplace_back(std::make_unique<Port>(*this, std::forward<Arguments>(arguments)...)));
     }
     NodePortIn& firstInPort() { return *m_inPorts.front(); }
-    /// Among those that `getOutPorts` shows; null where there is none.
+    /// Looks among the ports that `getOutPorts` lists; null if none has the name.
     NodePortOut* findOutPort(const std::string& name);
 
 private:
@@ -53,8 +54,8 @@ private:
     std::vector<std::unique_ptr<NodePortOut>> m_outPorts;
 };
 
-/// The node of an operation: the way through a frame from the first in port to the one out port, and "disable", which
-/// hands the input on. CpuNode and GpuNode add the ports and what depends on their kind of data.
+/// A node that runs one NodeOperation from its first in port to its one out port, or after the message "disable" hands
+/// the input on unchanged. CpuNode and GpuNode add the ports and what depends on their kind of data.
 class NodeImgProcMonadic : public NodeImgProcKadic
 {
 public:
@@ -77,13 +78,13 @@ protected:
     NodePortInImg* secondInPort = nullptr;
 
 private:
-    /// What the node wants with its input while it is enabled.
+    /// How the node uses the memory of its input while it is enabled.
     virtual DataAccessPolicy getDataAccessPolicy() const = 0;
     virtual ImageShape inputShape() = 0;
-    /// These two fill an out port and answer which.
+    /// These two fill an out port, with the input itself or with the operation's result, and return that port.
     virtual NodePortOut& shareInput() = 0;
     virtual NodePortOut& computeOutput(Frame& frame, const ImageShape& input) = 0;
-    /// What the node throws where a frame has failed.
+    /// Adds the node's context to the error of a failed frame.
     virtual ErrorValue frameError(ErrorValue cause) const = 0;
 
     MessageResult disable(bool disabled);

@@ -14,14 +14,15 @@ public:
     NodeImgProcRoot(ElementIdHashedString id, const Tobrik::Alignment& alignment,
                     const Memory::MemAllocator& allocator);
 
-    /// For the types that want to list it among their parameters.
+    /// The declaration of the parameter "sourceMode", for types that have it. This class doesn't handle that message.
     static NodeMessageDefinition sourceModeDefinition();
 
     NodeKind getNodeKind() const override { return NodeKind::Root; }
     NodePortIn& getInPort(const std::string& name) override;
-    /// "mode" is the input mode.
+    /// Also takes "mode", which sets the InputMode.
     MessageResult receiveMsg(const NodeMessage& message) override;
-    /// Begins a frame: its metadata tells which input it comes from, and nothing else.
+    /// Clears the output's metadata and notes in it which input the frame comes from. Derived types call it before they
+    /// fill the port.
     void process(NodePortOut& port, const FrameInfo& frame) override;
 
 protected:

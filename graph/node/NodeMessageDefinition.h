@@ -25,7 +25,8 @@ enum class ValueType
 
 const char* valueTypeName(ValueType type);
 
-/// The text as a value of the type: leading digits for numbers, "true" for truth. Empty for types without a text form.
+/// Reads a value of the type: a number from the start of the text, a bool as true only for "true". Empty for types
+/// without a text form.
 boost::any valueFromText(ValueType type, const std::string& text);
 
 struct ValueText
@@ -34,28 +35,29 @@ struct ValueText
     std::string text;
 };
 
-/// The other way. Nothing for values that have no text.
+/// The text of an int, double, bool or string. Nothing for any other value.
 std::optional<ValueText> textFromValue(const boost::any& value);
 
 /// One parameter as a node type declares it.
 struct NodeMessageDefinition
 {
-    /// Left out of the templates that the graph description writes.
+    /// The one value of `flag` that has an effect: such a parameter is left out of the type's XML template, and new
+    /// nodes aren't sent its default.
     static constexpr int hiddenFlag = 2;
 
     std::string key;  ///< what hosts and descriptions call it
-    std::string name; ///< the message that the node knows
+    std::string name; ///< the name of the message that sets it in the node
     ValueType type = ValueType::Int;
     std::optional<std::string> defaultText;
     int flag = 1;
     std::string description;
     std::vector<std::string> allowedValues;
 
-    /// Key and message have one name.
+    /// These use `name` as both key and message name.
     static NodeMessageDefinition fromInt(const std::string& name, int defaultValue, int flag = 1);
     static NodeMessageDefinition fromDouble(const std::string& name, double defaultValue);
 
-    /// The default, where the parameter has that type. Without a place for the value only the type is checked.
+    /// These give the default value, or an error if the parameter has another type. With null only the type is checked.
     ErrorValue getIntValue(int* value) const;
     ErrorValue getDoubleValue(double* value) const;
     ErrorValue getBoolValue(bool* value) const;

@@ -43,7 +43,7 @@ private:
     ElementIdHashedString m_id;
 };
 
-/// Reads the data of one out port.
+/// An input of a node: it reads the data of the one out port that it is connected to.
 class NodePortIn : public NodePort
 {
 public:
@@ -115,7 +115,7 @@ public:
 using NodePortOutImg = NodePortOutImage<std::uint16_t>;
 using NodePortOutHalf = NodePortOutImage<half>;
 
-/// An out port that holds a value of another kind, stated with the port.
+/// An out port that holds something other than an image. The DataType that it is made with must match Value.
 template <class Value>
 class NodePortOutValue : public NodePortOut
 {

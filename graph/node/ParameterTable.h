@@ -11,7 +11,8 @@
 namespace Kova
 {
 
-/// Texts that stand for a number in a field. Texts that aren't listed are understood, but not offered to hosts.
+/// The texts that a parameter accepts, each with the number that it stores. An entry with `isListed` false is accepted,
+/// but isn't among the allowed values that the type declares.
 struct Choices
 {
     struct Entry
@@ -22,7 +23,8 @@ struct Choices
     };
 
     std::vector<Entry> entries;
-    const char* errorFormat = nullptr; ///< takes the text that is none of the entries; null for the common words
+    /// The error for an unknown text, which goes into its "%s". With null, InvalidData is thrown.
+    const char* errorFormat = nullptr;
 
     int numberFor(const std::string& text) const
     {
@@ -35,7 +37,8 @@ struct Choices
     }
 };
 
-/// One parameter of a node type: how it is declared, and how a message changes its owner.
+/// One parameter of a node type: how it is declared, and how a message changes its Owner, the object that holds the
+/// value.
 template <class Owner>
 class Parameter
 {
@@ -67,13 +70,13 @@ public:
         }
     }
 
-    /// Key and message have one name.
+    /// The same with `name` as both key and message name.
     template <class Access>
     Parameter(const std::string& name, Access access, Text defaultText = {})
         : Parameter(name, name, std::move(access), std::move(defaultText))
     {}
 
-    /// A text that chooses the number of an int or enum field.
+    /// A text parameter that stores the number of its choice in an int or enum field.
     template <class Access>
     Parameter(std::string key, std::string message, Access access, Choices choices, Text defaultText = {})
     {
@@ -91,7 +94,7 @@ public:
         };
     }
 
-    /// Declared, but no message that the node takes: the name of a value that it publishes.
+    /// Declares a value that the node publishes. No message can set it.
     static Parameter published(std::string name, ValueType type, Text defaultText = {})
     {
         Parameter parameter;
@@ -100,7 +103,7 @@ public:
         parameter.m_definition.defaultText = std::move(defaultText);
         return parameter.type(type).flag(NodeMessageDefinition::hiddenFlag);
     }
-    /// Taken, but not declared.
+    /// A message that the node accepts, but that its type doesn't list among its parameters.
     template <class Access>
     static Parameter undeclared(const std::string& message, Access access)
     {
@@ -116,7 +119,7 @@ public:
     {
         return m_definition.allowedValues = std::move(values), *this;
     }
-    /// What must be made anew after a change.
+    /// Sets this flag of the owner whenever the value changes, so that the owner knows what to rebuild.
     template <class Holder>
     Parameter& marks(bool Holder::*stale)
     {
@@ -128,7 +131,7 @@ public:
         return *this;
     }
 
-    /// Runs after each message that is taken, also where nothing changed: `report(owner, node)` logs through the node.
+    /// Calls `report` after each accepted message, whether the value changed or not, so that it can log through `node`.
     Parameter& logs(std::function<void(const Owner&, const ErrorObject& node)> report)
     {
         return m_report = std::move(report), *this;
@@ -194,14 +197,14 @@ class ParameterTable
 public:
     ParameterTable(std::initializer_list<Parameter<Owner>> rows) : m_rows(rows) {}
 
-    /// Adds rows that several types share, made for this owner.
+    /// Appends rows, such as those that several types share.
     ParameterTable&& with(const std::vector<Parameter<Owner>>& rows) &&
     {
         m_rows.insert(m_rows.end(), rows.begin(), rows.end());
         return std::move(*this);
     }
 
-    /// Every change also marks this.
+    /// Applies `marks` to all rows that the table has so far.
     template <class Holder>
     ParameterTable&& marking(bool Holder::*stale) &&
     {

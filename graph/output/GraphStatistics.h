@@ -6,7 +6,7 @@
 namespace Kova
 {
 
-/// Figures of the runs of the graph that make up a frame.
+/// Counts and times of one frame. The graph runs once for each render target, and these are the sums.
 struct GraphStatistics
 {
     struct NodeTiming
@@ -17,7 +17,7 @@ struct GraphStatistics
     };
 
     int processedNodes = 0;
-    int cleanNodes = 0;        ///< out ports whose data was still good
+    int cleanNodes = 0;        ///< out ports whose data was up to date and wasn't computed again
     double setupSeconds = 0.0; ///< to find the order of the nodes
     double totalSeconds = 0.0;
     double outputMilliseconds = 0.0;

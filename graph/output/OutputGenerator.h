@@ -6,7 +6,7 @@
 namespace Kova
 {
 
-/// Makes something lasting of a frame's outputs. An output handler of the render manager calls it.
+/// Stores the outputs of a frame, for example in files. Call it from the output handler of the render manager.
 class OutputGenerator
 {
 public:

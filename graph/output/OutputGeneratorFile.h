@@ -16,7 +16,7 @@ public:
     explicit OutputGeneratorFile(FileOutputManager* manager) : m_manager(manager) {}
 
     void addSequence(std::shared_ptr<OutImageSequence> sequence) { m_sequences.push_back(std::move(sequence)); }
-    /// Ends at the first sequence that fails.
+    /// Writes to each sequence the output of the port that it names. Stops at the first that fails.
     ErrorValue generate(const RenderOutputSet& outputs, const ImageDefinition& definition) override;
 
     /// A texture is read back before this returns, so its context must be current.

@@ -26,7 +26,7 @@ struct RenderOutput
     MetaDataMap metaData;
     Value value;
 
-    /// Nothing for kinds of data that have no output.
+    /// Copies the port's data. Nothing for kinds of data that Value can't hold; throws for DataType::Cuda.
     static std::optional<RenderOutput> create(NodePortOut& port);
 };
 

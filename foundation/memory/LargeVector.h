@@ -29,7 +29,7 @@ public:
     /// For writing: these elements are no longer shared afterwards.
     T* data()
     {
-        if (m_block && m_block.use_count() > 1)
+        if (isShared())
             m_block = std::make_shared<std::vector<T>>(*m_block);
         return m_block ? m_block->data() : nullptr;
     }
@@ -47,6 +47,10 @@ public:
     std::map<std::string, boost::any> attributes;
 
 private:
+    /// Reading the count orders nothing. Dropping a share does, so one is taken for the question: a write that follows
+    /// comes after all that the former holders have read on their threads.
+    bool isShared() const { return std::shared_ptr(m_block).use_count() > 2; }
+
     std::shared_ptr<std::vector<T>> m_block;
 };
 

@@ -10,12 +10,14 @@ MetaDataMap& MetaDataMap::operator=(const MetaDataMap& other)
     std::shared_ptr<Map> map = other.shared();
     const std::lock_guard<std::mutex> lock(m_lock);
     m_map.swap(map);
+    m_isOwn = false;
     return *this;
 }
 
 std::shared_ptr<MetaDataMap::Map> MetaDataMap::shared() const
 {
     const std::lock_guard<std::mutex> lock(m_lock);
+    m_isOwn = false;
     return m_map;
 }
 
@@ -23,8 +25,9 @@ MetaDataMap::Map& MetaDataMap::detached()
 {
     if (!m_map)
         m_map = std::make_shared<Map>();
-    else if (m_map.use_count() != 1)
+    else if (!m_isOwn)
         m_map = std::make_shared<Map>(*m_map);
+    m_isOwn = true;
     return *m_map;
 }
 

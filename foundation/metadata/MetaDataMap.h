@@ -48,6 +48,9 @@ private:
 
     mutable std::mutex m_lock;
     std::shared_ptr<Map> m_map;
+    /// Whether no other object has ever held the map. That the others are gone would not do: their count doesn't order
+    /// a write after what their threads have read.
+    mutable bool m_isOwn = false;
 };
 
 }

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
+
 namespace Kova
 {
 
@@ -29,6 +32,22 @@ TEST(LargeVector, SharesItsBytesUntilOneCopyWrites)
     EXPECT_EQ(original.data(), nullptr);
     EXPECT_EQ(copy.size(), 6144u);
     EXPECT_EQ(copy.data(), bytes) << "the last holder writes in place";
+}
+
+/// For the thread sanitizer: the flag orders nothing, so the vector must.
+TEST(LargeVector, TheLastHolderWritesAfterTheOthersHaveRead)
+{
+    LargeVector<unsigned char> original(16);
+    std::atomic<bool> isDropped{false};
+    std::thread reader([&isDropped, copy = original]() mutable {
+        EXPECT_EQ(copy.constData()[0], 0);
+        copy.clear();
+        isDropped.store(true, std::memory_order_relaxed);
+    });
+    while (!isDropped.load(std::memory_order_relaxed))
+        std::this_thread::yield();
+    original.data()[0] = 1;
+    reader.join();
 }
 
 }

@@ -3,6 +3,8 @@
 #include "foundation/Path.h"
 #include "io/files/FtpUrl.h"
 
+#include <algorithm>
+
 namespace Kova
 {
 namespace
@@ -12,6 +14,10 @@ using Command = FtpConnection::Command;
 
 constexpr const char* readOffsetError =
     "Internal error: FileSystemFtp does not support offsets directly. Use a memory buffered file accessor.";
+
+/// The client library has 1 KiB for a command and for a line of a reply, which may repeat the full path among other
+/// words. Beyond that it waits for the reply to a command that it hasn't sent, or takes the rest for the next reply.
+constexpr std::size_t longestPath = 900;
 
 std::string withTrailingSlash(const std::string& path)
 {
@@ -35,15 +41,19 @@ ErrorValue FileSystemFtp::openUrl(const std::string& url, bool create, int acces
 
 ErrorValue FileSystemFtp::closeUrl()
 {
+    const ErrorValue result = fileClose();
     if (m_connection)
         m_connection->close();
-    return fileClose();
+    return result;
 }
 
 ErrorValue FileSystemFtp::fileOpen(const char* name, int mode, int access)
 {
     if (!name || !*name)
         return ErrorValue("No file name specified.");
+    // Also keeps a write after a refused name from the file that was named before.
+    if (ErrorValue closed = fileClose(); closed.isError())
+        return closed;
     m_accessMode = mode;
     m_accessValueForNewFiles = access;
     if (!isConnected()) {
@@ -51,22 +61,27 @@ ErrorValue FileSystemFtp::fileOpen(const char* name, int mode, int access)
         return ErrorValue("Failed to open file: No open ftp connection.");
     }
     return asResult([&] {
-        // After a refused name, no write may reach the file that was named before.
-        m_fileName.clear();
         refuseControlCharacters(name);
         const std::string path = withoutFtpServer(name);
-        m_fileName = isAbsolutePath(path) ? path : getCurrentDir() + path;
+        const std::string fullName = isAbsolutePath(path) ? path : getCurrentDir() + path;
+        checkLength(fullName);
+        m_fileName = fullName;
         if (!isMode(mode)) {
             m_connection.reset();
             throw ErrorValue("Unknown mode for ftp open");
         }
+        if (mode == Write)
+            m_awaitsWrite = std::make_shared<bool>(true);
     });
 }
 
 ErrorValue FileSystemFtp::fileClose()
 {
+    const ErrorValue result = m_awaitsWrite && *m_awaitsWrite ? fileWrite("", 0, 0) : ErrorValue();
+    m_awaitsWrite.reset();
+    m_wasReadInPart = false;
     m_fileName.clear();
-    return {};
+    return result;
 }
 
 ErrorValue FileSystemFtp::fileRead(void* buffer, int offset, int size)
@@ -100,8 +115,14 @@ ErrorValue FileSystemFtp::fileTryRead(void* buffer, int offset, int size, int* b
 
 ErrorValue FileSystemFtp::fileWrite(const void* buffer, int offset, int size)
 {
+    if (m_awaitsWrite)
+        *m_awaitsWrite = false;
     const auto write = [&] {
         checkTransfer(offset, "FileSystemFtp does not support offsets directly. Use FileSystemUrl instead.");
+        if (m_accessMode == Read)
+            throw ErrorValue("File '%s' has not been opened for writing.", shownFileName());
+        if (m_wasReadInPart)
+            throw ErrorValue("File '%s' was not read to its end: a write would cut it.", shownFileName());
         const std::string name = transferName();
         const auto transfer = m_connection->upload(name, buffer, size);
         if (!transfer)
@@ -143,7 +164,7 @@ ErrorValue FileSystemFtp::makeDir(const std::string& name, int access)
 
 bool FileSystemFtp::exists(const std::string& name)
 {
-    if (asResult([&] { refuseControlCharacters(name); }).isError())
+    if (isConnected() && asResult([&] { commandName(name); }).isError())
         return false;
     const std::string here = getCurrentDir();
     if (here.empty()) {
@@ -211,12 +232,23 @@ std::string FileSystemFtp::getCurrentDir()
     return withTrailingSlash(directory.value_or(""));
 }
 
-std::string FileSystemFtp::commandName(const std::string& name) const
+std::string FileSystemFtp::commandName(const std::string& name)
 {
     if (!isConnected())
         throw ErrorValue("There is no ftp connection open.");
     refuseControlCharacters(name);
-    return withSlashes(name);
+    const std::string path = withSlashes(name);
+    checkLength(path);
+    return path;
+}
+
+void FileSystemFtp::checkLength(const std::string& path)
+{
+    const std::string full = path[0] == '/' ? path : getCurrentDir() + path;
+    // A reply doubles each quote. The slash at the end of a directory's name is not counted.
+    const std::size_t quotes = static_cast<std::size_t>(std::count(full.begin(), full.end(), '"'));
+    if (withTrailingSlash(full).size() + quotes > longestPath + 1)
+        throw ErrorValue("The path is too long for ftp (more than %d bytes).", longestPath);
 }
 
 bool FileSystemFtp::setPermissions(const std::string& name, int access)
@@ -246,10 +278,15 @@ void FileSystemFtp::checkTransfer(int offset, const char* offsetError) const
 
 FtpConnection::Transfer FileSystemFtp::download(void* buffer, int size)
 {
-    if (const auto transfer = m_connection->download(transferName(), buffer, size))
-        return *transfer;
-    logError("fileRead: Cannot get access to file '%s' on host '%s'.", shownFileName(), m_connection->host());
-    throw ErrorValue("Cannot get read access to file '%s' on host '%s'.", shownFileName(), m_connection->host());
+    const auto transfer = m_connection->download(transferName(), buffer, size);
+    if (!transfer) {
+        logError("fileRead: Cannot get access to file '%s' on host '%s'.", shownFileName(), m_connection->host());
+        throw ErrorValue("Cannot get read access to file '%s' on host '%s'.", shownFileName(), m_connection->host());
+    }
+    m_wasReadInPart = m_accessMode == ReadWrite && (transfer->leftBytesOver || !transfer->acknowledged);
+    if (m_wasReadInPart)
+        throw ErrorValue("File '%s' is open for reading and writing, and must be read to its end.", shownFileName());
+    return *transfer;
 }
 
 ErrorValue FileSystemFtp::logged(const char* operation, ErrorValue error) const

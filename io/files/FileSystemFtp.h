@@ -7,7 +7,7 @@ namespace Kova
 {
 
 /// Files on an FTP server. Every read or write is one transfer from the start of the file. Copies share the connection,
-/// and with it the server's working directory.
+/// and with it the server's working directory. A full path has 900 bytes at most. No call has a time limit.
 class FileSystemFtp final : public FileSystem, public ErrorObject
 {
 public:
@@ -22,8 +22,10 @@ public:
     /// Throws the failures of URL, connection, login and directory. After the last two, closeUrl is still needed.
     ErrorValue openUrl(const std::string& url, bool create, int access) override;
     ErrorValue closeUrl() override;
-    /// Only names the file: the server is not asked for it.
+    /// Only names the file: the server is not asked for it. One that was named before is closed first. With ReadWrite
+    /// a read must take the whole file, since a write replaces all of it.
     ErrorValue fileOpen(const char* name, int mode, int access) override;
+    /// Stores an empty file where the mode is Write and no write was tried. The destructor doesn't.
     ErrorValue fileClose() override;
     ErrorValue fileSeek(int /*offset*/, int /*whence*/) override { return {}; }
     ErrorValue fileRead(void* buffer, int offset, int size) override;
@@ -42,7 +44,9 @@ public:
 private:
     bool isConnected() const { return m_connection && m_connection->isOpen(); }
     /// The name with forward slashes; throws where no command can be sent with it.
-    std::string commandName(const std::string& name) const;
+    std::string commandName(const std::string& name);
+    /// Throws where the full path is too long. A relative one counts from the working directory.
+    void checkLength(const std::string& path);
     bool setPermissions(const std::string& name, int access);
     bool existsFromHere(const std::string& name);
     std::string shownFileName() const;
@@ -53,6 +57,9 @@ private:
     ErrorValue finishTransfer(const char* operation, ErrorValue result) const;
 
     std::shared_ptr<FtpConnection> m_connection;
+    /// Null unless the file was opened with Write. Copies share it, lest one empty what another has written.
+    std::shared_ptr<bool> m_awaitsWrite;
+    bool m_wasReadInPart = false;
     int m_accessValueForNewFiles = 0644;
     std::string m_anonymousPassword = defaultAnonymousPassword;
 };

@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <charconv>
 #include <cstdint>
+#include <string_view>
 #include <utility>
 
 #include <ftplib.h>
@@ -64,6 +65,29 @@ bool hasUsablePort(const std::string& host)
     return getservbyname_r(port.c_str(), "tcp", &service, names, sizeof names, &found) == 0 && found;
 }
 
+/// Without a port the library looks up the service "ftp", and crashes where the system has no list of services.
+std::string withPort(const std::string& host)
+{
+    return host.find(':') == std::string::npos ? host + ":21" : host;
+}
+
+/// The text between the quotes of a reply, in which a quote of its own is doubled.
+std::optional<std::string> quotedText(std::string_view reply)
+{
+    std::string text;
+    for (std::size_t open = reply.find('"'); open != reply.npos;) {
+        const std::size_t close = reply.find('"', open + 1);
+        if (close == reply.npos)
+            break;
+        text += reply.substr(open + 1, close - open - 1);
+        if (reply.substr(close + 1, 1) != "\"")
+            return text;
+        text += '"';
+        open = close + 1;
+    }
+    return std::nullopt;
+}
+
 /// `moveChunk(done, data)` moves what the network takes or gives at once.
 template <class MoveChunk>
 std::optional<FtpConnection::Transfer> transfer(netbuf* control, const std::string& name, int direction, int size,
@@ -81,7 +105,9 @@ std::optional<FtpConnection::Transfer> transfer(netbuf* control, const std::stri
             break;
         done += count;
     }
-    return FtpConnection::Transfer{done, FtpClose(data) != 0};
+    char next = 0;
+    const bool leftBytesOver = direction == FTPLIB_FILE_READ && done == size && FtpRead(&next, 1, data) > 0;
+    return FtpConnection::Transfer{done, FtpClose(data) != 0, leftBytesOver};
 }
 
 }
@@ -106,7 +132,7 @@ void FtpConnection::open(const std::string& url, const std::string& anonymousPas
     logDebug("open:\nhost='%s'\nuser='%s'", m_host, parts.user);
     const PipeSignalBlock block;
     netbuf* control = nullptr;
-    if (!hasUsablePort(parts.host) || !FtpConnect(parts.host.c_str(), &control))
+    if (!hasUsablePort(parts.host) || !FtpConnect(withPort(parts.host).c_str(), &control))
         throw failure(ErrorValue("Cannot connect to host '%s'", m_host));
     m_control = control;
     logDebug("Connection to '%s' succeeded.", m_host);
@@ -143,10 +169,9 @@ bool FtpConnection::send(Command command, const std::string& argument)
 std::optional<std::string> FtpConnection::workingDirectory()
 {
     const PipeSignalBlock block;
-    char directory[8192] = {};
-    if (!FtpPwd(directory, sizeof directory, m_control))
-        return std::nullopt;
-    return directory;
+    // The library cuts its copy at the first quote in the name.
+    char unused[8192];
+    return FtpPwd(unused, sizeof unused, m_control) ? quotedText(FtpLastResponse(m_control)) : std::nullopt;
 }
 
 std::optional<FtpConnection::Transfer> FtpConnection::download(const std::string& name, void* buffer, int size)

@@ -29,6 +29,8 @@ public:
         int count;
         /// Whether the server has confirmed its end.
         bool acknowledged;
+        /// Whether the server had more than a download asked for.
+        bool leftBytesOver = false;
     };
 
     FtpConnection() : ErrorObject("FileSystemFtp::FtpConnection") {}

@@ -1,9 +1,19 @@
 #include "FileTesting.h"
+#include "io/files/BufferedMemBlockFileAccessor.h"
 #include "io/readers/FileLocation.h"
 
 #include <cstdio>
 
+#include <netdb.h>
 #include <signal.h>
+
+/// Takes the place of the C library's function: this program runs as on a machine that has no list of services.
+extern "C" [[gnu::visibility("default")]] int getservbyname_r(const char*, const char*, servent*, char*, std::size_t,
+                                                              servent** found)
+{
+    *found = nullptr;
+    return 0;
+}
 
 namespace Kova
 {
@@ -11,7 +21,7 @@ namespace
 {
 
 /// Prints its process and port once it listens. It dies in the middle of receiving a file named "fatal", and with the
-/// process that started it.
+/// process that started it. It transfers all of a file named "disowned", and then answers with an error.
 constexpr const char* serverScript = R"(
 import logging, os, sys
 from pyftpdlib.authorizers import DummyAuthorizer
@@ -23,7 +33,14 @@ FTPHandler.authorizer = DummyAuthorizer()
 FTPHandler.authorizer.add_user("ann", "p@ss\\", root, perm="elradfmwM")
 FTPHandler.authorizer.add_user("ftp", "guest", root)
 FTPHandler.auth_failed_timeout = 0.001
-server = FTPServer(("127.0.0.1", 0), FTPHandler)
+class Handler(FTPHandler):
+    def pre_process_command(self, line, command, argument):
+        self.argument = argument
+        super().pre_process_command(line, command, argument)
+    def respond(self, reply, *args, **kwargs):
+        disowned = reply.startswith("226") and self.argument == "disowned"
+        super().respond("451 Local error." if disowned else reply, *args, **kwargs)
+server = FTPServer(("127.0.0.1", 0), Handler)
 print(os.getpid(), server.address[1], flush=True)
 while os.getppid() == parent and not (os.path.exists(root + "/fatal") and os.path.getsize(root + "/fatal")):
     server.ioloop.loop(0.02, blocking=False)
@@ -104,6 +121,106 @@ TEST_F(FileSystemFtpTest, DirectoryOperationsStayWhereTheyWere)
     EXPECT_TRUE(std::filesystem::is_empty(directory.file("a")));
 }
 
+TEST_F(FileSystemFtpTest, AQuoteIsPartOfADirectorysName)
+{
+    ASSERT_OK(open(home + "reel", true));
+    for (const std::string name : {"reel\"2", "reel\"", "reel\"\" 2"}) {
+        ASSERT_OK(open(home + name, true));
+        EXPECT_EQ(files.getCurrentDir(), "/" + name + "/");
+        EXPECT_FALSE(files.exists("f"));
+        ASSERT_OK(store(files, "f", "x"));
+        EXPECT_TRUE(std::filesystem::exists(directory.file(name + "/f"))) << name;
+    }
+}
+
+TEST_F(FileSystemFtpTest, WriteModeLeavesAnEmptyFileHoweverItIsClosed)
+{
+    const std::function<ErrorValue()> closings[] = {[&] { return files.fileClose(); }, [&] { return files.closeUrl(); },
+                                                    [&] { return files.fileOpen("g", FileSystem::Read, 0); }};
+    for (const auto& close : closings) {
+        directory.write("f", "old");
+        ASSERT_OK(open(home));
+        ASSERT_OK(files.fileOpen("f", FileSystem::Write, 0644));
+        ASSERT_OK(close());
+        EXPECT_EQ(onDisk("f"), "");
+    }
+    ASSERT_OK(files.fileOpen("nowhere/f", FileSystem::Write, 0644));
+    EXPECT_SAYS(files.fileClose(), "Cannot get write access");
+
+    // Neither a copy nor its original empties what the other has written.
+    ASSERT_OK(files.fileOpen("f", FileSystem::Write, 0644));
+    const auto writer = files.clone(), bystander = files.clone();
+    ASSERT_OK(writer->fileWrite("new", 0, 3));
+    ASSERT_OK(bystander->fileClose());
+    ASSERT_OK(files.fileClose());
+    EXPECT_EQ(onDisk("f"), "new");
+}
+
+TEST_F(FileSystemFtpTest, TheOtherModesLoseNothingOfAFile)
+{
+    std::string content = noise(101), back = content;
+    directory.write("f", content);
+    ASSERT_OK(open(home));
+    ASSERT_OK(files.fileOpen("f", FileSystem::Read, 0644));
+    EXPECT_SAYS(files.fileWrite("x", 0, 1), "has not been opened for writing");
+    ASSERT_OK(files.fileOpen("f", FileSystem::ReadWrite, 0644));
+    int count = 0;
+    EXPECT_SAYS(files.fileTryRead(back.data(), 0, 100, &count), "to its end");
+    EXPECT_SAYS(files.fileWrite(back.data(), 0, 100), "to its end");
+
+    BufferedMemBlockFileAccessor accessor(&files, Memory::StandardMemAllocator());
+    for (const std::uint32_t size : {0, 100}) {
+        EXPECT_SAYS(accessor.open("f", size, false, FileSystem::ReadWrite, 0644), "to its end");
+        ASSERT_OK(accessor.close());
+    }
+    ASSERT_TRUE(onDisk("f") == content);
+    unsigned char* block = nullptr;
+    ASSERT_OK(accessor.open("f", 101, false, FileSystem::ReadWrite, 0644));
+    ASSERT_OK(accessor.getMemBlock(block, 0, 1));
+    *block = content[0] = '!';
+    ASSERT_OK(accessor.close());
+    EXPECT_TRUE(onDisk("f") == content);
+}
+
+TEST_F(FileSystemFtpTest, AnErrorAfterTheDataFailsTheTransfer)
+{
+    ASSERT_OK(open(home));
+    EXPECT_SAYS(store(files, "disowned", "abc"), "Could not close file.");
+    char back[4];
+    int count = 0;
+    ASSERT_OK(files.fileOpen("disowned", FileSystem::Read, 0));
+    EXPECT_SAYS(files.fileTryRead(back, 0, 4, &count), "Failed to read '/disowned'.");
+    // All that was asked for has come; but only who writes it back must know that it was the whole file.
+    ASSERT_OK(files.fileRead(back, 0, 3));
+    ASSERT_OK(files.fileOpen("disowned", FileSystem::ReadWrite, 0));
+    EXPECT_SAYS(files.fileRead(back, 0, 3), "to its end");
+}
+
+TEST_F(FileSystemFtpTest, AFullPathHas900BytesAtMost)
+{
+    std::string levels;
+    for (int level = 0; level < 4; ++level)
+        levels += std::string(199, 'd') + '/';
+    const std::string longest(99, 'n');
+    ASSERT_OK(open(home + levels, true));
+    ASSERT_OK(store(files, longest, "x"));
+    EXPECT_TRUE(files.exists(longest));
+    ASSERT_OK(files.removeDir(longest));
+    ASSERT_OK(files.clone()->createDirPath(longest, 0777));
+    ASSERT_OK(files.changeDir("/" + levels));
+
+    // The server doubles each quote in its replies.
+    for (const std::string& name : {longest + 'n', '/' + levels + longest + 'n', std::string(50, '"')}) {
+        EXPECT_SAYS(store(files, name, "x"), "too long");
+        EXPECT_SAYS(files.removeDir(name), "too long");
+        EXPECT_SAYS(files.makeDir(name, 0777), "too long");
+        EXPECT_SAYS(files.clone()->changeDir(name), "too long");
+    }
+    directory.write(levels + longest + "f", "x");
+    EXPECT_FALSE(files.exists(longest + "f"));
+    EXPECT_SAYS(open(home + levels + longest + 'n'), "too long");
+}
+
 TEST_F(FileSystemFtpTest, NoFailureShowsThePassword)
 {
     const char* const cases[][2] = {{"ftp://ann:SECRET@127.0.0.1:%d/", "Cannot login as ann to host '127.0.0.1:"},
@@ -141,6 +258,12 @@ TEST_F(FileSystemFtpTest, APortThatIsNoneReachesNoServer)
 {
     for (const std::string& suffix : {std::string(), std::string("no-such-service"), std::to_string(port + 65536)})
         EXPECT_SAYS(open("ftp://ann:x@127.0.0.1:" + suffix + "/"), "Cannot connect to host");
+}
+
+TEST_F(FileSystemFtpTest, AUrlWithoutAPortNeedsNoListOfServices)
+{
+    // No connection, or no login where the machine runs a server of its own.
+    EXPECT_SAYS(open("ftp://no-such-user:x@127.0.0.1/"), "to host '127.0.0.1'");
 }
 
 TEST_F(FileSystemFtpTest, AServerThatGoesAwayIsAnError)

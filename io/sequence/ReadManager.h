@@ -14,7 +14,8 @@ class InputManager;
 
 /// Feeds one input of a root node: a thread of its own reads frames from a provider into a ring and announces each to
 /// the input manager. Its operations may be called from any thread, and from handlers of the input manager's signals;
-/// but no such handler may destroy it.
+/// but no such handler may destroy it. A monitor has no lock: readers that share one are not to be steered from two
+/// threads at once.
 class ReadManager : public ErrorObject
 {
 public:
@@ -53,7 +54,8 @@ public:
     ErrorValue setMode(std::uint32_t mode);
     /// The last one that was asked for, even if it was refused.
     std::uint32_t getMode() const;
-    /// Doesn't wait. A frame that is being read is not taken into the ring.
+    /// Doesn't wait. A frame that is being read still fills its element, but the ring doesn't move on: a full live ring
+    /// is then out of order, with the newest frame in the place of the oldest.
     ErrorValue stop();
     bool isRunning() const { return m_thread.isRunning(); }
 
@@ -69,7 +71,8 @@ public:
     /// The live ring or the recording buffer.
     Buffer* getBuffer() const { return m_currentBuffer; }
     /// No element is written while this is held. Don't call the input manager with it: a handler of its signals that
-    /// sets a mode takes the two locks the other way round.
+    /// sets a mode takes the two locks the other way round. Providers run under it, and so do the handlers of their
+    /// sensors and those that the monitor calls when such a sensor is made: the same rule holds for them.
     ReadManagerThread::FrameLock& getFrameLock() { return m_thread.getFrameLock(); }
 
     const ElementIdHashedString& getNodeId() const { return m_setup.nodeId; }

@@ -1,5 +1,6 @@
 #include "io/files/FileSystem.h"
 
+#include "foundation/Path.h"
 #include "io/files/FtpUrl.h"
 
 #include <algorithm>
@@ -25,7 +26,8 @@ ErrorValue FileSystem::createDirPath(const std::string& path, int access)
             const std::size_t end = std::min(levels.find('/', start + 1), levels.size());
             const std::string level = levels.substr(start, end - start);
             makeDir(level, access).throwIfError();
-            changeDir(level).throwIfError();
+            // Only the first level can be a drive.
+            changeDir(start > 0 && isAbsolutePath(level) ? "./" + level : level).throwIfError();
             start = end + 1;
         }
     });

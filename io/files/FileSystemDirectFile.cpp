@@ -25,7 +25,7 @@ FileSystemPlainFile::Wording FileSystemDirectFile::wording()
 
 ErrorValue FileSystemDirectFile::closeUrl()
 {
-    return leaveUrl(!isOpen() || closeStream());
+    return leaveUrl(!isOpen() || closeFile());
 }
 
 ErrorValue FileSystemDirectFile::fileOpen(const char* name, int mode, int access)
@@ -94,6 +94,11 @@ int FileSystemDirectFile::readStream(void* buffer, int size)
 bool FileSystemDirectFile::writeStream(const void* buffer, int size)
 {
     return std::fwrite(buffer, static_cast<std::size_t>(size), 1, m_file) == 1;
+}
+
+bool FileSystemDirectFile::flushStream()
+{
+    return std::fflush(m_file) == 0;
 }
 
 bool FileSystemDirectFile::closeStream()

@@ -31,6 +31,7 @@ private:
     bool seekStream(int offset) final;
     int readStream(void* buffer, int size) final;
     bool writeStream(const void* buffer, int size) final;
+    bool flushStream() final;
     bool closeStream() final;
 
     std::FILE* m_file = nullptr;

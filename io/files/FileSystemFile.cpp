@@ -125,11 +125,16 @@ ErrorValue FileSystemFile::changeDir(const std::string& name)
     std::string path = withSlashes(name);
     if (path.back() != '/')
         path += '/';
-    if (path.compare(0, 3, "../") == 0) {
+    if (isAbsolutePath(path)) {
+        m_currentDir.clear();
+    } else if (path.compare(0, 3, "../") == 0) {
         goUp();
         path.erase(0, path.find_first_not_of('/', 2));
+    } else if (path.compare(0, 2, "./") == 0 && isAbsolutePath(path.substr(2))) {
+        // The dot only says that what follows is relative.
+        path.erase(0, path.find_first_not_of('/', 1));
     }
-    m_currentDir = resolve(path);
+    m_currentDir += path;
     return {};
 }
 

@@ -26,9 +26,7 @@ FileSystemPlainFile::Wording FileSystemFileStream::wording()
 
 ErrorValue FileSystemFileStream::closeUrl()
 {
-    if (isOpen())
-        m_stream.flush();
-    return leaveUrl(takeState());
+    return leaveUrl(flushFile());
 }
 
 ErrorValue FileSystemFileStream::fileOpen(const char* name, int mode, int /*access*/)
@@ -70,6 +68,12 @@ int FileSystemFileStream::readStream(void* buffer, int size)
 bool FileSystemFileStream::writeStream(const void* buffer, int size)
 {
     m_stream.write(static_cast<const char*>(buffer), size);
+    return takeState();
+}
+
+bool FileSystemFileStream::flushStream()
+{
+    m_stream.flush();
     return takeState();
 }
 

@@ -27,6 +27,7 @@ private:
     bool seekStream(int offset) override;
     int readStream(void* buffer, int size) override;
     bool writeStream(const void* buffer, int size) override;
+    bool flushStream() override;
     bool closeStream() override;
     /// Whether the last call on the stream succeeded; the next one starts afresh.
     bool takeState();

@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <system_error>
+#include <utility>
 
 namespace Kova
 {
@@ -11,10 +12,34 @@ std::string FileSystemPlainFile::systemReason()
     return std::generic_category().message(errno);
 }
 
+bool FileSystemPlainFile::flushLastWrite()
+{
+    if (!std::exchange(m_isFlushDue, false) || flushStream())
+        return true;
+    m_flushFailure = errno;
+    return false;
+}
+
+bool FileSystemPlainFile::flushFile()
+{
+    flushLastWrite();
+    errno = m_flushFailure.value_or(errno);
+    return !m_flushFailure;
+}
+
+bool FileSystemPlainFile::closeFile()
+{
+    flushLastWrite();
+    const bool closed = closeStream();
+    const std::optional<int> failure = std::exchange(m_flushFailure, std::nullopt);
+    errno = failure.value_or(errno);
+    return closed && !failure;
+}
+
 ErrorValue FileSystemPlainFile::fileClose()
 {
     ErrorValue result;
-    if (isOpen() && !closeStream()) {
+    if (isOpen() && !closeFile()) {
         const std::string reason = systemReason();
         logError("fileClose: Failed to close file '%s (%s)'.", m_fileName, reason);
         result.setError("Could not close file '%s' (%s).", m_fileName, reason);
@@ -39,7 +64,7 @@ bool FileSystemPlainFile::seekOrLog(int offset, const char* failureLine)
 {
     if (offset < 0)
         errno = EINVAL;
-    else if (seekStream(offset))
+    else if (flushLastWrite() && seekStream(offset))
         return true;
     logError(failureLine, offset, m_fileName, systemReason());
     return false;
@@ -67,7 +92,13 @@ ErrorValue FileSystemPlainFile::beginRead(const char* operation, int offset)
         logError("%s: File '%s' has not been opened for reading.", operation, m_fileName);
         return ErrorValue(m_wording.readWithoutFile, m_fileName);
     }
-    ErrorValue result = offset == currentPosition ? ErrorValue() : fileSeek(offset, FromStart);
+    if (offset == currentPosition) {
+        if (flushLastWrite())
+            return {};
+        logError("%s: Failed to flush file '%s' (%s).", operation, m_fileName, systemReason());
+        return readError();
+    }
+    ErrorValue result = fileSeek(offset, FromStart);
     if (result.isError() && m_wording.badReadSeekLine)
         logError(m_wording.badReadSeekLine, operation, offset);
     if (m_wording.badReadSeekContext)
@@ -117,6 +148,7 @@ ErrorValue FileSystemPlainFile::fileWrite(const void* buffer, int offset, int si
         logError(m_wording.failedWriteLine, 0, 1);
         return ErrorValue(m_wording.failedWrite, m_fileName, reason);
     }
+    m_isFlushDue = true;
     if (m_wording.writeDebugLine)
         logDebug(m_wording.writeDebugLine, 1, size, size, offset);
     return {};

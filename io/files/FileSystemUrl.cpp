@@ -5,6 +5,7 @@
 #include "io/files/FileSystemDirectFile.h"
 #include "io/files/FileSystemFileStream.h"
 #include "io/files/FileSystemFtp.h"
+#include "io/files/FtpUrl.h"
 
 #include <boost/algorithm/string/predicate.hpp>
 
@@ -14,6 +15,12 @@ namespace
 {
 
 constexpr const char* noTransfer = "Failed to open file since no file system is open.";
+
+/// Taken for a path, such a URL would put its password into the name of a folder, into messages and into the log.
+ErrorValue urlAsPathError()
+{
+    return ErrorValue("A URL with user information cannot be used as a path.");
+}
 
 }
 
@@ -38,6 +45,8 @@ ErrorValue FileSystemUrl::openUrl(const std::string& url, bool create, int acces
         if (m_settings.anonymousPassword)
             ftp->setAnonymousPassword(*m_settings.anonymousPassword);
         m_inner = std::move(ftp);
+    } else if (isUrlWithUserInformation(url)) {
+        return urlAsPathError();
     } else if (m_settings.compressed && !onNetwork) {
         m_inner = std::make_unique<FileSystemBgzFile>();
     } else if (m_settings.useDirectFile || onNetwork) {
@@ -115,6 +124,8 @@ ErrorValue FileSystemUrl::fileGetFileSize(const std::string& name, std::uint32_t
 
 ErrorValue FileSystemUrl::makeDir(const std::string& name, int access)
 {
+    if (isUrlWithUserInformation(name))
+        return urlAsPathError();
     return forward("makeDir: No file system.", "Failed to create directory because no file system has been opened.",
                    &FileSystem::makeDir, name, access);
 }
@@ -126,18 +137,25 @@ bool FileSystemUrl::exists(const std::string& name)
 
 ErrorValue FileSystemUrl::removeDir(const std::string& name, bool standardCommand)
 {
+    if (isUrlWithUserInformation(name))
+        return urlAsPathError();
     return forward("removeDir: No file system.", "Failed to remove directory because no file system has been opened.",
                    &FileSystem::removeDir, name, standardCommand);
 }
 
 ErrorValue FileSystemUrl::changeDir(const std::string& name)
 {
+    if (isUrlWithUserInformation(name))
+        return urlAsPathError();
     return forward("changeDir: No file system.", "Cannot cange directory because no file system has been opened.",
                    &FileSystem::changeDir, name);
 }
 
 ErrorValue FileSystemUrl::createDirPath(const std::string& path, int access)
 {
+    // Of an FTP URL it takes the path alone.
+    if (!hasFtpScheme(path) && isUrlWithUserInformation(path))
+        return urlAsPathError();
     return forward("createDirPath: No file system.",
                    "Cannot create subdirectories because no file system has been opened.", &FileSystem::createDirPath,
                    path, access);

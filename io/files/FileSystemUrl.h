@@ -9,7 +9,8 @@ namespace Kova
 {
 
 /// The file system that clients hold: openUrl chooses the one that serves the URL, and everything is forwarded to it
-/// until closeUrl, which is needed also after an openUrl that failed.
+/// until closeUrl, which is needed also after an openUrl that failed. A URL with a user or a password is never taken
+/// for the name of a directory: it is opened with FTP, or refused.
 class FileSystemUrl final : public FileSystem, public ErrorObject
 {
 public:

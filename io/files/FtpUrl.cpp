@@ -14,11 +14,6 @@ namespace
 constexpr std::string_view scheme = "ftp://";
 constexpr std::size_t none = std::string::npos;
 
-bool hasScheme(const std::string& text)
-{
-    return text.compare(0, scheme.size(), scheme) == 0;
-}
-
 /// What follows `start`, up to and with the last at sign, is left out.
 std::string withoutTextToLastAt(const std::string& text, std::size_t start)
 {
@@ -41,10 +36,15 @@ bool isNumber(const std::string& text)
 
 }
 
+bool hasFtpScheme(const std::string& text)
+{
+    return text.compare(0, scheme.size(), scheme) == 0;
+}
+
 FtpUrl parseFtpUrl(const std::string& url)
 {
     refuseControlCharacters(url);
-    if (!hasScheme(url))
+    if (!hasFtpScheme(url))
         throw notAnFtpUrl(url);
     const std::size_t slash = std::min(url.find('/', scheme.size()), url.size());
     const std::string server = url.substr(scheme.size(), slash - scheme.size());
@@ -70,10 +70,10 @@ FtpUrl parseFtpUrl(const std::string& url)
 std::string withoutFtpServer(const std::string& text)
 {
     const std::string path = withSlashes(text);
-    if (!hasScheme(path))
+    if (!hasFtpScheme(path))
         return path;
     // A backslash in the password separates nothing.
-    const std::size_t at = hasScheme(text) ? text.rfind('@', text.find('/', scheme.size())) : none;
+    const std::size_t at = hasFtpScheme(text) ? text.rfind('@', text.find('/', scheme.size())) : none;
     const std::size_t slash = path.find('/', at == none ? scheme.size() + 1 : at);
     if (slash == none)
         throw ErrorValue("An error occured while parsing the directory specification (out of range).");
@@ -87,6 +87,18 @@ std::string withoutUserInformation(const std::string& text)
 {
     const std::size_t schemeEnd = withSlashes(text).find("://");
     return schemeEnd == none ? text : withoutTextToLastAt(text, schemeEnd + 3);
+}
+
+bool isUrlWithUserInformation(const std::string& text)
+{
+    const std::string path = withSlashes(text);
+    const std::size_t schemeEnd = path.find("://");
+    if (schemeEnd == none || path.find('/') < schemeEnd || isAbsolutePath(path))
+        return false;
+    const std::string rest = path.substr(schemeEnd + 3);
+    const std::size_t at = rest.rfind('@');
+    // Slashes may stand in a user's name or password, so an at sign behind a colon counts wherever it is.
+    return at != none && (rest.find('@') < rest.find('/') || rest.find(':') < at);
 }
 
 void refuseControlCharacters(const std::string& text)

@@ -18,6 +18,9 @@ struct FtpUrl
     bool hostMayBePassword = false;
 };
 
+/// Whether the text starts with "ftp://".
+bool hasFtpScheme(const std::string& text);
+
 /// Throws where the text is no such URL.
 FtpUrl parseFtpUrl(const std::string& url);
 
@@ -26,6 +29,9 @@ std::string withoutFtpServer(const std::string& text);
 
 /// The form for messages and logs: a URL loses everything from its "//" to the last at sign, a plain path stays.
 std::string withoutUserInformation(const std::string& text);
+
+/// Whether the text starts as a URL of any scheme does, and may hold a user or a password. A drive is no scheme.
+bool isUrlWithUserInformation(const std::string& text);
 
 /// On the control connection, a line feed in a name would start another command. Throws, without showing the text.
 void refuseControlCharacters(const std::string& text);

@@ -16,6 +16,8 @@ struct FileLocation
     {
         if (directory.empty())
             directory = path.empty() ? "." : "/";
+        if (isAbsolutePath(name))
+            name = "./" + name; // A file named "A:" is no drive.
         // In a URL without a path, the last slash stands before or in the password. It names no file, and stays whole.
         const bool mayHoldPassword = name.find('@') != std::string::npos && withoutUserInformation(path) != path;
         if (mayHoldPassword && asResult([this] { parseFtpUrl(directory); }).isError()) {

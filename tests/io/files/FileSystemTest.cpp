@@ -1,6 +1,11 @@
 #include "FileTesting.h"
 #include "io/files/FileSystemDirectFile.h"
 #include "io/files/SingleReadFileAccessor.h"
+#include "io/readers/FileLocation.h"
+
+#include <csignal>
+
+#include <sys/resource.h>
 
 namespace Kova
 {
@@ -21,6 +26,32 @@ struct Kind
 void PrintTo(const Kind& kind, std::ostream* stream)
 {
     *stream << kind.name;
+}
+
+/// Makes a directory that of the process for a while.
+class WorkingDirectory
+{
+public:
+    explicit WorkingDirectory(const std::string& path) { fs::current_path(path); }
+    ~WorkingDirectory() { fs::current_path(m_former); }
+
+private:
+    const fs::path m_former = fs::current_path();
+};
+
+/// Does the work while no file of this process can grow beyond two bytes.
+template <class Work>
+ErrorValue onAFullDisk(Work work)
+{
+    rlimit former{};
+    getrlimit(RLIMIT_FSIZE, &former);
+    const rlimit small{2, former.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    const ErrorValue result = work();
+    setrlimit(RLIMIT_FSIZE, &former);
+    std::signal(SIGXFSZ, handler);
+    return result;
 }
 
 class FileKindTest : public FileTest, public testing::WithParamInterface<Kind>
@@ -79,9 +110,26 @@ TEST_P(FileKindTest, ReportsAFullDisk)
 
 TEST_P(FileKindTest, AUrlOfAnUnknownSchemeDoesNotShowItsPassword)
 {
-    ASSERT_OK(files.changeDir("ftps://ann:SECRET@host"));
-    EXPECT_SAYS(files.fileOpen(file, FileSystem::Read, 0777), "ftps://host/f");
+    const WorkingDirectory here(directory.path());
+    for (const char* url : {"sftp://ann:SECRET@host/out", "ftps://ann:SECRET/SECRET@host", " ftp://ann:SECRET@host/out",
+                            "smb:\\\\team\\ann:SECRET@host", "https://SECRET@host/out"})
+    {
+        SCOPED_TRACE(url);
+        FileSystemUrl closed(GetParam().settings);
+        for (const ErrorValue& result :
+             {closed.openUrl(url, true, 0777), closed.openUrl(url, false, 0777), files.makeDir(url, 0777),
+              files.createDirPath(url, 0777), files.changeDir(url), files.removeDir(url)})
+            EXPECT_EQ(result.message(), "A URL with user information cannot be used as a path.");
+    }
+    EXPECT_TRUE(files.makeDir("ftp://ann:SECRET@host/out", 0777).isError());
+    EXPECT_SAYS(files.fileOpen("ftps://ann:SECRET@host/f", FileSystem::Read, 0777), "ftps://host/f");
+    EXPECT_EQ(directory.fileCount(), 0);
     EXPECT_FALSE(log.contains("SECRET"));
+
+    for (const char* name : {"ann:1@home", "take:/a@2x", "C://ann@home", "a/take://b@2x", "take://a/b@2x"}) {
+        ASSERT_OK(FileSystemUrl(GetParam().settings).openUrl(name, true, 0777));
+        EXPECT_TRUE(fs::is_directory(name)) << name;
+    }
 }
 
 TEST_P(FileKindTest, FailedOpensLeaveItUsable)
@@ -103,6 +151,26 @@ INSTANTIATE_TEST_SUITE_P(
                     Kind{"Gzip", {true, true}, "f.gz", "gzread could not read 40 bytes.", "Failed to close URL."},
                     Kind{"Bzip2", {true, true}, "fBZ2", "bzread could not read 40 bytes.", "Failed to close URL."}),
     testing::PrintToStringParamName());
+
+TEST_F(FileTest, AFailedFlushIsReportedAtTheClose)
+{
+    for (const bool direct : {true, false}) {
+        for (const int offset : {0, FileSystem::currentPosition}) {
+            SCOPED_TRACE(formatString("direct %d, offset %d", direct, offset));
+            FileSystemUrl files({direct, false});
+            ASSERT_OK(files.openUrl(directory.path(), false, 0777));
+            for (const auto close : {&FileSystem::fileClose, &FileSystem::closeUrl}) {
+                ASSERT_OK(store(files, "f", ""));
+                ASSERT_OK(files.fileOpen("f", FileSystem::ReadWrite, 0777));
+                ASSERT_OK(files.fileWrite("12345", 0, 5));
+                char byte = 0;
+                EXPECT_TRUE(onAFullDisk([&] { return files.fileRead(&byte, offset, 1); }).isError());
+                ASSERT_OK(store(*files.clone(), "g", "x"));
+                EXPECT_SAYS((files.*close)(), "File too large") << "with " << onDisk("f");
+            }
+        }
+    }
+}
 
 TEST_F(FileTest, CompressedFilesAreThoseOfTheUsualPrograms)
 {
@@ -169,7 +237,8 @@ TEST_F(FileTest, ChangeDirWorksOnTheText)
 {
     const char* const cases[][3] = {{"/a/b", "..", "/a/"},      {"/", "..", "/"},         {"a", "..", ""},
                                     {"/a/b", "..\\c", "/a/c/"}, {"/a", "..x", "/a/..x/"}, {"/a", "C:\\d", "C:/d/"},
-                                    {"/a", "", "/a/"},          {"", "../c", "../c/"},    {"..", "..", "../../"}};
+                                    {"/a", "", "/a/"},          {"", "../c", "../c/"},    {"..", "..", "../../"},
+                                    {"/a/b", "../C:", "/a/C:/"}};
     for (const auto& [start, name, expected] : cases) {
         FileSystemDirectFile files;
         files.changeDir(start);
@@ -194,6 +263,17 @@ TEST_F(FileTest, DirectoriesCountFromTheCurrentOne)
     EXPECT_SAYS(files.createDirPath("huge/d", 7), "createDirPath(huge/d, access = 7) failed");
     fs::resize_file(directory.file("a/b/c/huge"), 1ull << 31);
     EXPECT_SAYS(files.fileGetFileSize(directory.file("a/b/c/huge"), nullptr), "too large");
+}
+
+TEST_F(FileTest, OnlyTheFirstLevelCanBeADrive)
+{
+    const WorkingDirectory here(directory.path());
+    FileSystemUrl files;
+    ASSERT_OK(files.openUrl("out/A:/x", true, 0777));
+    EXPECT_EQ(files.getCurrentDir(), "out/A:/x/");
+    ASSERT_OK(store(files, FileLocation("out/A:/x/B:").name, "x"));
+    EXPECT_TRUE(fs::exists("out/A:/x/B:"));
+    EXPECT_EQ(directory.fileCount(), 1);
 }
 
 TEST_F(FileTest, TheFacadeServesOneUrlAtATime)

@@ -1,7 +1,7 @@
 #include "graph/MetaNode.h"
 
 #include "graph/gpu/TransitionNode.h"
-#include "io/sequence/RootNode.h"
+#include "graph/node/RootNode.h"
 
 namespace Kova
 {

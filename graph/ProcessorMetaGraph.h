@@ -9,9 +9,9 @@
 #include "graph/messages/NodeComChannel.h"
 #include "graph/messages/NodeParameterStore.h"
 #include "graph/output/RenderOutput.h"
+#include "graph/output/ScriptManager.h"
 #include "io/sequence/ImageDefinition.h"
-#include "io/sequence/InputManager.h"
-#include "io/sequence/ScriptManager.h"
+#include "io/sequence/input/InputManager.h"
 
 #include <functional>
 #include <map>

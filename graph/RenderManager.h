@@ -8,9 +8,9 @@
 #include "graph/messages/NodeStorageDispatcher.h"
 #include "graph/workers/MessageThreadPool.h"
 #include "graph/workers/ThreadPool.h"
-#include "io/sequence/FileOutputManager.h"
-#include "io/sequence/InputManager.h"
-#include "io/sequence/PerformanceMonitor.h"
+#include "io/sequence/input/InputManager.h"
+#include "io/sequence/monitor/PerformanceMonitor.h"
+#include "io/sequence/output/FileOutputManager.h"
 
 #include <tinyxml.h>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/ErrorObject.h"
-#include "io/sequence/DataSourcePluginManager.h"
+#include "graph/description/DataSourcePluginManager.h"
 
 #include <functional>
 #include <map>

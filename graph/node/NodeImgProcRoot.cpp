@@ -1,7 +1,7 @@
 #include "graph/node/NodeImgProcRoot.h"
 
 #include "foundation/metadata/ImageMetaData.h"
-#include "io/sequence/InputManager.h"
+#include "io/sequence/input/InputManager.h"
 
 namespace Kova
 {

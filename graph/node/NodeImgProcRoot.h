@@ -2,7 +2,7 @@
 
 #include "graph/node/NodeImgProc.h"
 #include "graph/node/NodeMessageDefinition.h"
-#include "io/sequence/RootNode.h"
+#include "graph/node/RootNode.h"
 
 namespace Kova
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "graph/output/OutputGenerator.h"
-#include "io/sequence/FileOutputManager.h"
+#include "io/sequence/output/FileOutputManager.h"
 
 #include <memory>
 #include <vector>

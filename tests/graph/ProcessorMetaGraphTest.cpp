@@ -4,7 +4,7 @@
 #include "graph/ImageInput.h"
 #include "graph/description/GraphDescriptionReader.h"
 #include "graph/messages/NodeComHub.h"
-#include "io/sequence/FileOutputManager.h"
+#include "io/sequence/output/FileOutputManager.h"
 #include "nodes/color/Aces.h"
 #include "support/ArithmeticNodes.h"
 #include "support/EglContextManager.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "io/sequence/ImageDefinition.h"
-#include "io/sequence/OutImageSequence.h"
+#include "io/sequence/output/OutImageSequence.h"
 
 #include <functional>
 #include <vector>

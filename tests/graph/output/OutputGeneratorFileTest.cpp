@@ -3,7 +3,7 @@
 #include "foundation/metadata/ImageMetaData.h"
 #include "graph/node/NodeImgProcRoot.h"
 #include "io/files/FileSystemUrl.h"
-#include "io/sequence/ReadManager.h"
+#include "io/sequence/input/ReadManager.h"
 #include "ostra/ImageCopies.h"
 #include "support/ArithmeticNodes.h"
 #include "support/EglContextManager.h"

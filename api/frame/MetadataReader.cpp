@@ -18,8 +18,6 @@ namespace KovaRawPrivate
 namespace
 {
 
-constexpr std::size_t legacyHeaderSize = 512;
-
 /// Answers whether this is a known version. Whatever an earlier frame left is replaced.
 bool takeHeader(RawImageMetadata& metadata, const Kova::ByteView& bytes)
 {
@@ -27,7 +25,7 @@ bool takeHeader(RawImageMetadata& metadata, const Kova::ByteView& bytes)
     std::memcpy(&header, bytes.data(), sizeof header);
     metadata.setLookLut(nullptr, 0);
     if (header.Version == 1 || header.Version == 2)
-        header = Kova::convertLegacyHeader(bytes.part(0, legacyHeaderSize));
+        header = Kova::convertLegacyHeader(bytes.part(0, Kova::legacyHeaderSize));
     else if (header.Version != 3)
         return false;
     else if (header.imageContentInfo.ColorProcessingVersion < 4)

@@ -23,7 +23,9 @@ SharedFileHeader findFileHeader(const MetaDataMap& metaData);
 
 void clearLook(KovaFileHeaderV3& header);
 
-/// The current header for a frame that begins with one of the 512 bytes of the first two versions.
+/// Of the first two versions.
+constexpr std::size_t legacyHeaderSize = 512;
+/// The current header for a frame that begins with a legacy one.
 KovaFileHeaderV3 convertLegacyHeader(const ByteView& legacyHeader);
 
 /// The value of the lowest two binary-coded decimal digits; digits above 9 are taken as they come.

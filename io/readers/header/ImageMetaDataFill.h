@@ -16,8 +16,6 @@ void fillImageMetaDataFromHeaderV3(const KovaFileHeaderV3& header, MetaDataMap& 
 /// The map's frame header begins with the legacy bytes as they are.
 void fillImageMetaDataFromLegacyHeader(const ByteView& header, MetaDataMap& metaData, const std::string& fileName);
 
-constexpr std::size_t legacyHeaderSize = 512;
-
 /// The text in a field of a frame header. One that nobody has set holds only 0xFF bytes, and is empty.
 std::string frameHeaderText(const ByteView& field);
 

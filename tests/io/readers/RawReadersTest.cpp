@@ -50,6 +50,15 @@ FileBytes orvel(int version, int width, int height, int channels)
         .put(432, 1, channels);
 }
 
+/// Source type, width, height, bits per component and the number of lines.
+std::vector<std::size_t> printedNumbers(const Strak::ImgReadOp& reader, bool verbose)
+{
+    ImageInfo info;
+    reader.print(info, verbose);
+    return {static_cast<std::size_t>(info.sourceType), info.width, info.height, info.bitsPerComponent,
+            info.lines.size()};
+}
+
 class RawImport : public testing::Test
 {
 protected:
@@ -140,6 +149,13 @@ TEST_F(KovaRawFile, AttachesTheLutOfALook)
         {{withLook("warm").put(240, 4, 4101), "Error reading 2 bytes at offset 4101 as an KOVARAW Look LUT."}});
 }
 
+TEST_F(KovaRawFile, PrintsItsSizeAndOnRequestItsEncoding)
+{
+    open(frame(512, 1).put(16, 4, 5).put(20, 4, 2)).readHeader(metaData);
+    EXPECT_EQ(printedNumbers(*reader, false), (std::vector<std::size_t>{16, 5, 2, 12, 0}));
+    EXPECT_EQ(printed("data encoding   "), "Zarn-2 RAW");
+}
+
 TEST_F(KovaRawFile, RefusesWhatItCannotReadBeforeAllocating)
 {
     expectRefusedBeforeAllocating(
@@ -179,6 +195,13 @@ TEST_F(OrvelRawFile, UsesTheDefaultHeaderWhereTheMagicIsMissing)
     std::copy_n(orvel(2, 1, 1, 1).bytes.data(), header.size(), header.begin());
     reader->setDefaultHeader(header);
     EXPECT_EQ(read(), Planes{{7}});
+}
+
+TEST_F(OrvelRawFile, PrintsTheHeadersSizeAndItsChannelsInPlaceOfBits)
+{
+    // The image of this file is twice as wide as its header says.
+    open(orvel(1, 30, 10, 3).add(2, std::vector<std::uint32_t>(600))).readHeader(metaData);
+    EXPECT_EQ(printedNumbers(*reader, true), (std::vector<std::size_t>{18, 30, 10, 3, 0}));
 }
 
 TEST_F(OrvelRawFile, RefusesWhatItCannotReadBeforeAllocating)

@@ -15,6 +15,7 @@ namespace
 ReaderFormat tiffFormat()
 {
     ReaderFormat format("ImgReadOpTiff", ImageSourceType::Tiff, "Failed to read TIFF file %s.");
+    format.leavesGaps = true;
     format.readHeader.isLogged = false;
     return format;
 }

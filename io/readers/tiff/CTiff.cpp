@@ -4,8 +4,11 @@
 #include "io/readers/SkImgReadOp.h"
 #include "io/readers/samples/PlaneMapper.h"
 #include "io/readers/tiff/TiffNames.h"
+#include "io/readers/tiff/TiffPieces.h"
 
+#include <cstdio>
 #include <cstdlib>
+#include <string_view>
 #include <utility>
 
 #include <tiffio.h>
@@ -41,6 +44,34 @@ std::unique_ptr<T[], void (*)(void*)> makeBuffer(std::uint64_t bytes)
 {
     const bool isSane = bytes > 0 && bytes <= 8 * SkImgReadOp::maxPixels;
     return {static_cast<T*>(isSane ? std::calloc(bytes, 1) : nullptr), std::free};
+}
+
+/// The codecs only warn of much damage, and make up the pixels. A few warnings come with sound files too.
+int noteDamage(TIFF*, void* wasWarnedOfDamage, const char*, const char* format, va_list arguments)
+{
+    constexpr std::string_view harmless[] = {"Assuming 8-bit colormap",
+                                             "Old-style LZW codes",
+                                             "Deprecated and troublesome old-style JPEG",
+                                             "JPEG strip size exceeds", // a last strip of full height
+                                             "The JPEG strip/tile is encoded with progressive mode",
+                                             "Warning: unknown JFIF revision",
+                                             "Invalid SOS parameters for sequential JPEG"};
+    char text[80] = "";
+    std::vsnprintf(text, sizeof text, format, arguments);
+    const auto begins = [&](std::string_view start) { return std::string_view(text).substr(0, start.size()) == start; };
+    if (std::none_of(std::begin(harmless), std::end(harmless), begins))
+        *static_cast<bool*>(wasWarnedOfDamage) = true;
+    constexpr int alsoToTheUsualHandler = 0;
+    return alsoToTheUsualHandler;
+}
+
+/// libtiff leaves some blocks of such a picture green. Those of JPEG are spread out by the codec.
+bool sharesChromaOverFourRows(TIFF* file, const TiffTags& tags)
+{
+    std::uint16_t across = 0;
+    std::uint16_t down = 0;
+    return tags.photometric == PHOTOMETRIC_YCBCR && tags.compression != COMPRESSION_JPEG &&
+           TIFFGetFieldDefaulted(file, TIFFTAG_YCBCRSUBSAMPLING, &across, &down) && down == 4;
 }
 
 bool render(TIFF* file, const TiffTags& tags, std::uint32_t* raster)
@@ -130,8 +161,13 @@ void CTiff::Closer::operator()(tiff* handle) const
 bool CTiff::open(const std::string& path)
 {
     close();
+    const std::unique_ptr<TIFFOpenOptions, void (*)(TIFFOpenOptions*)> options(TIFFOpenOptionsAlloc(),
+                                                                               TIFFOpenOptionsFree);
+    if (!options)
+        return false;
+    TIFFOpenOptionsSetWarningHandlerExtR(options.get(), noteDamage, &m_wasWarnedOfDamage);
     // Not mapped: a file that somebody shortens meanwhile would end the process.
-    m_handle.reset(TIFFOpen(path.c_str(), "rm"));
+    m_handle.reset(TIFFOpenExt(path.c_str(), "rm", options.get()));
     return m_handle != nullptr;
 }
 
@@ -193,6 +229,11 @@ CTiff::Path CTiff::pathFor(int planes) const
     return planes == 1 ? Path::Grey : m_tags->bitsPerSample > 8 ? Path::SixteenBitColor : Path::Rgba;
 }
 
+TiffResult CTiff::damageOn(Path path)
+{
+    return path == Path::Rgba ? TiffResult::ReadError : TiffResult::Corrupt;
+}
+
 bool CTiff::holdsUncompressedData() const
 {
     TIFF* const file = m_handle.get();
@@ -214,7 +255,10 @@ TiffResult CTiff::check(int planes, std::int64_t rows, std::int64_t cols)
     if (file.width > cols || file.height > rows)
         return TiffResult::Unspecified;
     if (file.compression == COMPRESSION_NONE && !holdsUncompressedData())
-        return path == Path::Rgba ? TiffResult::ReadError : TiffResult::Corrupt;
+        return damageOn(path);
+    // Old-style JPEG may keep its data outside the strips, and its codec passes over those that have no place.
+    if (file.compression != COMPRESSION_OJPEG && !TiffPieces(m_handle.get()).areAllWritten())
+        return toHandler(damageOn(path), "a strip or tile was never written");
     return TiffResult::Success;
 }
 
@@ -292,6 +336,8 @@ TiffResult CTiff::checkRgba(int planes) const
     // libtiff mirrors, but takes these for their twins whose lines are rows.
     if (m_tags->orientation >= ORIENTATION_LEFTTOP)
         return toHandler(TiffResult::Unsupported, unsupportedOrientation, tiffOrientationName(m_tags->orientation));
+    if (sharesChromaOverFourRows(m_handle.get(), *m_tags))
+        return toHandler(TiffResult::Unsupported, "unsupported vertical subsampling 4");
     if (planes != 3 && planes != 4)
         return toHandler(TiffResult::Unspecified, unsupportedPlanes, planes);
     return TiffResult::Success;
@@ -302,9 +348,27 @@ TiffResult CTiff::read(Image& image)
     if (const TiffResult result = check(image.planeCount(), image.rows(), image.cols()); result != TiffResult::Success)
         return result;
     const Path path = pathFor(image.planeCount());
-    if (path == Path::SixteenBitColor)
-        return TIFFIsTiled(m_handle.get()) ? readTiles(image) : readStrips(image);
-    return path == Path::Grey ? readGrey(image) : readRgba(image);
+    if (!prepareDeflate())
+        return toHandler(damageOn(path), "a deflated strip or tile is damaged");
+
+    m_wasWarnedOfDamage = false;
+    const TiffResult result = path == Path::Grey            ? readGrey(image)
+                              : path == Path::Rgba          ? readRgba(image)
+                              : TIFFIsTiled(m_handle.get()) ? readTiles(image)
+                                                            : readStrips(image);
+    return result == TiffResult::Success && m_wasWarnedOfDamage ? damageOn(path) : result;
+}
+
+/// False where the file is deflated and damaged.
+bool CTiff::prepareDeflate()
+{
+    if (m_tags->compression != COMPRESSION_ADOBE_DEFLATE && m_tags->compression != COMPRESSION_DEFLATE)
+        return true;
+    const TiffPieces::Deflate found = TiffPieces(m_handle.get()).checkDeflate();
+    // libtiff's faster inflater leaves pixels unwritten where a strip holds more than is asked for.
+    if (found == TiffPieces::Deflate::FilledUp)
+        return TIFFSetField(m_handle.get(), TIFFTAG_DEFLATE_SUBCODEC, DEFLATE_SUBCODEC_ZLIB);
+    return found == TiffPieces::Deflate::Sound;
 }
 
 TiffResult CTiff::readGrey(Image& image)

@@ -56,6 +56,11 @@ struct TiffTags
 class CTiff
 {
 public:
+    CTiff() = default;
+    /// libtiff keeps an address inside it.
+    CTiff(const CTiff&) = delete;
+    CTiff& operator=(const CTiff&) = delete;
+
     /// A local file, not one of a file system.
     bool open(const std::string& path);
     void close();
@@ -84,17 +89,20 @@ private:
     bool enterMainPicture();
     std::optional<TiffTags> readTags();
     Path pathFor(int planes) const;
+    static TiffResult damageOn(Path path);
     bool holdsUncompressedData() const;
 
     TiffResult checkGrey(std::int64_t cols) const;
     TiffResult checkSixteenBitColor() const;
     TiffResult checkSixteenBitTarget(int planes, std::int64_t rows, std::int64_t cols) const;
     TiffResult checkRgba(int planes) const;
+    bool prepareDeflate();
     TiffResult readGrey(Image& image);
     TiffResult readStrips(Image& image);
     TiffResult readTiles(Image& image);
     TiffResult readRgba(Image& image);
 
+    bool m_wasWarnedOfDamage = false; ///< since the pixels began to be read
     std::unique_ptr<tiff, Closer> m_handle;
     std::optional<TiffTags> m_tags;
     bool m_hasTriedTags = false;

@@ -37,6 +37,7 @@ enum Field
     ChannelPadding = 688
 };
 
+constexpr std::uint32_t genericHeaderSize = 1024;
 constexpr int channelRecords = 8;
 constexpr int channelRecordSize = 28;
 constexpr int firstTransposed = 4;
@@ -143,6 +144,8 @@ ByteView ImgReadOpCineon::pixelData() const
     const std::uint32_t offset = m_header.word(DataOffset);
     if (offset > file().size())
         throw ErrorValue("Illegal seek offset.").addContext("Could not fseek to %d.", offset);
+    if (offset < genericHeaderSize)
+        throw ErrorValue(offsetInsideHeader, offset);
     const ChannelCount& count = channelCount(m_header.byte(Channels));
     checkLayout();
     const std::uint64_t size = SampleStream::byteCount(10, m_image.width * m_image.height * count.channels);

@@ -112,11 +112,19 @@ std::uint32_t ImgReadOpDpx::correctedDataOffset() const
     std::uint64_t size = std::uint64_t{m_header.width} * m_header.height;
     if (total != file().size() || stated.bits == 1 || size > total)
         return stated.dataOffset;
-    size *= stated.descriptor == DpxElement::Rgb ? 3 : stated.descriptor == DpxElement::Rgba ? 4 : 1;
-    if (stated.effectivePacking() == DpxElement::PaddedBelow)
-        size = size * 4 / 3;
-    const bool moves = total < stated.dataOffset + size && total >= DpxHeader::fullSize + size;
-    return moves ? static_cast<std::uint32_t>(total - size) : stated.dataOffset;
+    const std::uint64_t samples = stated.descriptor == DpxElement::Rgb    ? 3
+                                  : stated.descriptor == DpxElement::Rgba ? 4
+                                                                          : 1;
+    const std::uint64_t samplesPerWord = stated.effectivePacking() == DpxElement::PaddedBelow ? 3 : 4;
+    size = size * samples * 4 / samplesPerWord;
+    if (total >= stated.dataOffset + size || total < DpxHeader::fullSize + size)
+        return stated.dataOffset;
+
+    // Gaps between the lines, a padding or another element would put the pixels further to the front.
+    const bool mayHaveGaps = m_header.width * samples % samplesPerWord != 0;
+    const bool isCertain = !mayHaveGaps && stated.endPadding == 0 && m_element + 1 == m_header.elementCount;
+    const auto place = static_cast<std::uint32_t>(total - size);
+    return isCertain || (m_element == 0 && place == m_header.imageOffset) ? place : stated.dataOffset;
 }
 
 void ImgReadOpDpx::readUserData(MetaDataMap& metaData) const

@@ -39,6 +39,8 @@ void ImgReadOpStwoDpx::checkData(const ImageShape&)
 {
     if (element().descriptor != DpxElement::CbYCrY)
         throw logged(ErrorValue("wrong file format %d", element().descriptor));
+    if (dataOffset() < DpxHeader::genericSize)
+        throw ErrorValue(offsetInsideHeader, dataOffset());
     if (dataOffset() > file().size())
         throw ErrorValue("seek error.");
     if (!file().contains(dataOffset(), ImgDecodeStwo(width(), height()).dataSize()))

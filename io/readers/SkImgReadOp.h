@@ -82,6 +82,8 @@ private:
     bool m_hasHeader = false;
 };
 
+constexpr const char* offsetInsideHeader = "data offset %lu lies inside the header";
+
 /// Runs the work; a lack of memory leaves as an error with this text.
 template <class Work>
 void withMemoryText(const char* text, Work&& work)

@@ -7,7 +7,8 @@ namespace Kova::Strak
 
 struct DpxPixelFormat
 {
-    static constexpr int anyDescriptor = -1;
+    /// Stands for the descriptors below that of RGB, whose pixels have one sample.
+    static constexpr int anySingle = -1;
 
     struct Texts
     {
@@ -66,7 +67,7 @@ const DpxPixelFormat& formatOf(const DpxElement& element)
         {10, DpxElement::CbYCr,  {false, true, true},  3, {},        -1, byLine},
         {10, DpxElement::CbYCrY, {false, true, false}, 2, {},        -1,
          {"failed to allocatate buffer for unpacked data", seekToStart, "Unexpected EOF."}},
-        {1,  DpxPixelFormat::anyDescriptor, {true, false, false}, 1, {0, 0, 0}, -1,
+        {1,  DpxPixelFormat::anySingle, {true, false, false}, 1, {0, 0, 0}, -1,
          {"failed to allocate line buffers", "Unexpected EOF.", "Unexpected EOF."}}};
     // clang-format on
 
@@ -74,7 +75,8 @@ const DpxPixelFormat& formatOf(const DpxElement& element)
     const bool isPlain = element.bits == 10 ? element.encoding == 0 : element.encoding != runLength;
     for (const DpxPixelFormat& format : formats)
         if (isPlain && format.bits == element.bits && format.packings[element.effectivePacking()] &&
-            (format.descriptor == element.descriptor || format.descriptor == DpxPixelFormat::anyDescriptor))
+            (format.descriptor == element.descriptor ||
+             (format.descriptor == DpxPixelFormat::anySingle && element.descriptor < DpxElement::Rgb)))
             return format;
     throw ErrorValue("Unsupported image format.");
 }
@@ -87,6 +89,42 @@ std::uint64_t endOfRoom(const ByteView& file, const DpxHeader& header, int eleme
         if (other != element && header.elements[other].dataOffset > dataOffset)
             end = std::min<std::uint64_t>(end, header.elements[other].dataOffset);
     return end;
+}
+
+enum class Lines
+{
+    WithoutGaps,
+    OnWords,
+    CutShort
+};
+
+/// Some writers start each line on a 32-bit word and others leave no gaps; only the room that the lines have tells.
+/// Their sizes in the two ways differ.
+Lines judgeRoom(const ByteView& file, const DpxHeader& header, int element, std::uint64_t dataOffset,
+                std::uint64_t withoutGaps, std::uint64_t onWords)
+{
+    const std::uint64_t end = endOfRoom(file, header, element, dataOffset);
+    const std::uint64_t padding = header.elements[element].endPadding;
+    const bool mayBeCut = end == file.size() && header.totalSize != end;
+    // A file that has lost its last bytes may still say what it had. Many writers state a wrong size, so only one that
+    // fits to the byte counts.
+    if (mayBeCut && header.totalSize > end) {
+        if (header.totalSize == dataOffset + onWords + padding)
+            return Lines::OnWords;
+        if (header.totalSize == dataOffset + withoutGaps + padding)
+            return Lines::WithoutGaps;
+    }
+
+    std::uint64_t room = end - dataOffset;
+    const bool holdsPadding = room >= withoutGaps + padding;
+    // Lines on words fill the room to the byte, and the others would leave a word over: the padding is only stated.
+    if (room == onWords && room >= withoutGaps + padding + 4)
+        return Lines::OnWords;
+    if (holdsPadding)
+        room -= padding;
+    if (mayBeCut && room > withoutGaps && room != onWords && (room < onWords || !holdsPadding))
+        return Lines::CutShort;
+    return room >= onWords ? Lines::OnWords : Lines::WithoutGaps;
 }
 
 /// ITU-R BT.709, without an expansion of the video range.
@@ -136,13 +174,13 @@ DpxElementReader::DpxElementReader(const ByteView& file, const DpxHeader& header
 {
     if (m_format.descriptor == DpxElement::CbYCrY && m_width % 2 != 0)
         throw ErrorValue("Unsupported image format.");
-    inContext([&] { locateLines(file, dataOffset, endOfRoom(file, header, element, dataOffset), header.totalSize); });
+    inContext([&] { locateLines(file, header, element, dataOffset); });
 }
 
-/// Some writers start each line on a 32-bit word and others leave no gaps; only the room that the lines have tells.
-void DpxElementReader::locateLines(const ByteView& file, std::uint32_t dataOffset, std::uint64_t end,
-                                   std::uint32_t totalSize)
+void DpxElementReader::locateLines(const ByteView& file, const DpxHeader& header, int element, std::uint32_t dataOffset)
 {
+    if (dataOffset < DpxHeader::genericSize)
+        throw ErrorValue(offsetInsideHeader, dataOffset);
     if (dataOffset > file.size())
         throw ErrorValue(m_format.texts.seek);
     m_data = file.part(dataOffset, file.size() - dataOffset);
@@ -152,11 +190,12 @@ void DpxElementReader::locateLines(const ByteView& file, std::uint32_t dataOffse
 
     const int samplesPerWord = 32 / m_format.bits;
     const std::uint64_t wholeWords = (m_lineSamples + samplesPerWord - 1) / samplesPerWord * samplesPerWord;
-    const std::uint64_t endWithGaps = dataOffset + sizeWith(wholeWords);
-    // A file that was written with gaps and has lost its last bytes must not pass for one without.
-    const bool isCutShort = end == file.size() && endWithGaps == totalSize;
-    m_lineStride = endWithGaps <= end || isCutShort ? wholeWords : m_lineSamples;
-    if (sizeWith(m_lineStride) > m_data.size())
+    const std::uint64_t withoutGaps = sizeWith(m_lineSamples);
+    const std::uint64_t onWords = sizeWith(wholeWords);
+    const Lines lines =
+        withoutGaps == onWords ? Lines::OnWords : judgeRoom(file, header, element, dataOffset, withoutGaps, onWords);
+    m_lineStride = lines == Lines::OnWords ? wholeWords : m_lineSamples;
+    if (lines == Lines::CutShort || sizeWith(m_lineStride) > m_data.size())
         throw ErrorValue(m_format.texts.read, m_data.size() / SampleStream::byteCount(m_format.bits, m_lineSamples));
 }
 

@@ -29,7 +29,7 @@ private:
     template <class Store>
     void forEachLine(Store&& store) const;
 
-    void locateLines(const ByteView& file, std::uint32_t dataOffset, std::uint64_t end, std::uint32_t totalSize);
+    void locateLines(const ByteView& file, const DpxHeader& header, int element, std::uint32_t dataOffset);
     void checkImage(const Image& image) const;
     void readColors(Image& image, const ConversionLut& lut, bool showsAlpha) const;
     void readYuv(Image& image, const ConversionLut& lut, bool keepYuv) const;

@@ -5,8 +5,6 @@ namespace Kova::Strak
 namespace
 {
 
-constexpr std::uint64_t genericSize = 1408;
-
 std::string wholeField(const ByteView& bytes, std::uint64_t offset, std::uint64_t length)
 {
     const unsigned char* const field = bytes.part(offset, length).data();
@@ -29,6 +27,8 @@ DpxElement readElement(const ByteView& record)
     element.encoding = record.read<std::uint16_t>(26);
     element.dataOffset = record.read<std::uint32_t>(28);
     element.linePadding = record.read<std::uint32_t>(32);
+    const auto endPadding = record.read<std::uint32_t>(36);
+    element.endPadding = endPadding == DpxHeader::undefined ? 0 : endPadding;
     return element;
 }
 
@@ -44,6 +44,7 @@ void DpxHeader::readGeneric(const ByteView& file)
 {
     if (file.size() < genericSize)
         throw ErrorValue("Error reading second part of the header.");
+    imageOffset = file.read<std::uint32_t>(4);
     version = file.text(8, 8);
     totalSize = file.read<std::uint32_t>(16);
     userDataSize = file.read<std::uint32_t>(32);

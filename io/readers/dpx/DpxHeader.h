@@ -55,12 +55,14 @@ struct DpxElement
     int encoding = 0;
     std::uint32_t dataOffset = 0;
     std::uint32_t linePadding = 0;
+    std::uint32_t endPadding = 0; ///< bytes behind the last line; 0 where that is not set
 };
 
 /// What is taken from the headers of a DPX file.
 struct DpxHeader
 {
     static constexpr int maxElements = 8;
+    static constexpr std::uint32_t genericSize = 1408;
     /// With the industry headers, which a file may lack. User data follow.
     static constexpr std::uint32_t fullSize = 2048;
     static constexpr std::uint32_t undefined = 0xFFFFFFFF;
@@ -69,6 +71,7 @@ struct DpxHeader
     void readGeneric(const ByteView& file);
     void readIndustry(const ByteView& file);
 
+    std::uint32_t imageOffset = 0; ///< where the first element begins, stated once more
     std::string version;
     std::uint32_t totalSize = 0;
     std::uint32_t userDataSize = 0;

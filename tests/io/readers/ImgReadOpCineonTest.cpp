@@ -54,6 +54,11 @@ TEST_F(Cineon, ShowsColourOrAlphaOfFourChannels)
     EXPECT_EQ(read(), stretched(10, {{1, 5}, {2, 6}, {3, 7}}));
 }
 
+TEST_F(Cineon, TakesPixelsThatFollowTheGenericHeader)
+{
+    EXPECT_EQ(read(cineon(3, 1, 1).put(4, 4, 1024).put(1024, 4, fields(1, 2, 3))), stretched(10, {{1}, {2}, {3}}));
+}
+
 TEST_F(Cineon, PrintsAtMostEightChannels)
 {
     open(cineon(255, 1, 1).put(420, 4, 0x7F800000).put(424, 4, 0x3F000000)).readHeader(metaData);
@@ -68,6 +73,7 @@ TEST_F(Cineon, RefusesWhatItCannotReadBeforeAllocating)
         {{FileBytes(2047), "Failed to read CIN file picture.\n  - Could not read Fido header."},
          {cineon(3, 1, 1, 4), "Could not set masks.\n  - Unknown packing 4."},
          {cineon(3, 1, 1).put(4, 4, 5000), "Could not fseek to 5000."},
+         {cineon(3, 1, 1).put(4, 4, 1023), "data offset 1023 lies inside the header"},
          {cineon(2, 1, 1), "with 2 channels are not supported."},
          {cineon(3, 1, 1).put(198, 1, 16), "Unsupported image type (bits 16)."},
          {cineon(3, 1, 1).put(192, 1, 8), "Unsupported image type (orientation 8)."},

@@ -28,7 +28,7 @@ FileBytes withSecondElement(int bits, const std::vector<std::uint32_t>& data)
 {
     return dpx(1, 2, 8, 50)
         .put(770, 2, 2)
-        .put(872, 1, 50)
+        .put(872, 1, bits == 1 ? 4 : 50)
         .put(875, 1, bits)
         .put(880, 4, 2054)
         .add(1, {1, 2, 3, 4, 5, 6})
@@ -91,7 +91,7 @@ TEST_F(Dpx, StartsLinesOnWordsWhereThereIsRoomForThat)
 {
     const Planes expected = {{1, 4}, {2, 5}, {3, 6}};
     const std::pair<int, FileBytes> cases[] = {
-        {8, dpx(1, 2, 8, 50).add(1, {1, 2, 3, 4, 5, 6, 9})},
+        {8, dpx(1, 2, 8, 50).put(16, 4, 2055).add(1, {1, 2, 3, 4, 5, 6, 9})},
         {8, dpx(1, 2, 8, 50).add(1, {1, 2, 3, 9, 4, 5, 6, 9})},
         {8, withSecondElement(8, {9, 9, 9, 9, 9, 9})},
         {16, dpx(1, 2, 16, 50).add(2, {1, 2, 3, 4, 5, 6})},
@@ -103,6 +103,37 @@ TEST_F(Dpx, StartsLinesOnWordsWhereThereIsRoomForThat)
     const Planes matte = stretched(1, Planes(3, {1, 0, 0, 0, 1, 1}));
     EXPECT_EQ(read(dpx(3, 2, 1, 4).add(1, {0b110'001})), matte);
     EXPECT_EQ(read(dpx(3, 2, 1, 4, false).add(4, {0b001, 0b110})), matte);
+}
+
+TEST_F(Dpx, JudgesTheRoomWithoutTheEndPaddingAndRefusesACutFile)
+{
+    // Seven lines of one pixel take 21 bytes without gaps and 28 with them.
+    struct Case
+    {
+        bool hasGaps;
+        std::uint32_t padding;
+        int length; ///< of the file and, next, as stated; both without the header
+        int total;
+        bool isRead;
+    };
+    constexpr int unset = -2048;
+    const Case cases[] = {
+        {false, 8, 29, 29, true},    {false, 7, 28, unset, true}, {true, 8, 36, unset, true},   // padded
+        {false, 9, 28, 30, true},    {true, 8, 29, 36, true},     {false, 9, 29, unset, false}, // cut in the padding
+        {true, 2, 28, 28, true},     {true, 99, 28, unset, true}, {true, ~0u, 30, unset, true}, // stated, not there
+        {false, 0, 24, 24, true},                                                               // the last word filled
+        {true, 0, 24, unset, false}, {true, 0, 27, 21, false},    {true, 4, 27, 32, false}};    // cut in the lines
+    for (const Case& row : cases) {
+        SCOPED_TRACE(&row - cases);
+        FileBytes file = dpx(1, 7, 8, 50).put(16, 4, 2048 + row.total).put(816, 4, row.padding);
+        for (int y = 0; y < 7; ++y)
+            file.put(2048 + y * (row.hasGaps ? 4 : 3), 3, 0x010203);
+        file.bytes.resize(2048 + row.length);
+        if (row.isRead)
+            EXPECT_EQ(read(file), stretched(8, {std::vector(7, 1), std::vector(7, 2), std::vector(7, 3)}));
+        else
+            expectRefusedBeforeAllocating({{file, "Unexpected EOF (7)."}});
+    }
 }
 
 TEST_F(Dpx, ConvertsLumaAndChroma)
@@ -134,6 +165,7 @@ TEST_F(Dpx, FollowsItsLoaderOptions)
     EXPECT_EQ(read(withSecondElement(1, {0b10}), "DPX(overlay:1)"), stretched(8, {{1, 255}, {2, 255}, {3, 0}}));
     expectRefused({{onePixel(), "image element 1 cant be overlayed since image contains only 1"},
                    {withSecondElement(8, {}), "type of image element 1 is not supported as overlay"},
+                   {withSecondElement(1, {}).put(880, 4, 0), "data offset 0 lies inside the header"},
                    {withSecondElement(1, {}), "Unexpected EOF."}},
                   "DPX(overlay:1)");
     expectRefused({{onePixel(), "error loading image element 1 since"}}, "DPX(element:1)");
@@ -148,6 +180,18 @@ TEST_F(Dpx, MovesTheDataOffsetOnlyOnTheWordOfATrueTotalSize)
     EXPECT_EQ(offset(2056, 2060, 2060), "2052");
     EXPECT_EQ(offset(2056, 2060, 2064), "2056");
     EXPECT_EQ(offset(2048, 2052, 2052), "2048");
+}
+
+TEST_F(Dpx, MovesTheDataOffsetOnlyWhereThePlaceOfThePixelsIsCertain)
+{
+    const auto withoutOffset = [](FileBytes file) { return file.put(808, 4, ~0u).put(16, 4, file.bytes.size()); };
+    const FileBytes gaps = dpx(1, 2, 8, 50).add(1, {1, 2, 3, 9, 4, 5, 6, 9});
+    expectRefusedBeforeAllocating({{withoutOffset(gaps), "Unexpected EOF (6)."},
+                                   {withoutOffset(gaps).put(4, 4, 2048), "Unexpected EOF (6)."},
+                                   {withoutOffset(onePixel().put(816, 4, 4).add(4, {0})), "Unexpected EOF (14)."},
+                                   {withoutOffset(onePixel().put(770, 2, 2).add(4, {0})), "Unexpected EOF (14)."}});
+    EXPECT_EQ(read(withoutOffset(dpx(1, 2, 8, 50).put(4, 4, 2048).add(1, {1, 2, 3, 4, 5, 6}))),
+              stretched(8, {{1, 4}, {2, 5}, {3, 6}}));
 }
 
 TEST_F(Dpx, UpdatesTheSharedRecord)
@@ -173,7 +217,7 @@ TEST_F(Dpx, UpdatesTheSharedRecord)
     EXPECT_EQ(first->frameRate, 0);
 
     // What lies behind a short header is pixels, neither a time code nor user data.
-    read(onePixel().put(808, 4, 1664).put(32, 4, 9000).put(1920, 4, 1));
+    read(onePixel().put(808, 4, 1408).put(32, 4, 9000).put(1920, 4, 1));
     EXPECT_EQ(first->timeCodeBcd, 0u);
 
     metaData.set("ImageMetaData", 5);
@@ -216,6 +260,9 @@ TEST_F(Dpx, RefusesWhatItCannotReadBeforeAllocating)
          {dpx(1, 1, 8, 50).put(806, 2, 1), "Unsupported image format."},
          {dpx(1, 1, 16, 50).put(804, 2, 2), "Unsupported image format."},
          {dpx(3, 1, 10, 100), "Unsupported image format."},
+         {dpx(1, 1, 1, 50).add(4, {1}), "Unsupported image format."},
+         {dpx(1, 1, 1, 51).add(4, {1}), "Unsupported image format."},
+         {onePixel().put(808, 4, 1407), "data offset 1407 lies inside the header"},
          {onePixel().put(808, 4, 9000), "Unexpected EOF (14)."},
          {dpx(1 << 28, 1 << 28, 10, 50), "read10Bit_RGB_FILLED_RAW_ToTImage failed\n  - Unexpected EOF (15)."},
          {dpx(1, 2, 8, 50).put(16, 4, 2056).add(1, {1, 2, 3, 9, 4, 5}), "Unexpected EOF (7)."},
@@ -254,6 +301,7 @@ TEST_F(StwoDpx, RebuildsTheSensorImageFromFourHalves)
     Image other = noiseImage(1, 2, 40);
     EXPECT_TRUE(failsWith(reader->readImageToImage(metaData, other), "Image size doesn't match file size"));
     expectRefusedBeforeAllocating({{file.cut(1), "read error"}});
+    expectRefusedBeforeAllocating({{file.put(808, 4, 0), "data offset 0 lies inside the header"}});
     EXPECT_TRUE(failsWith(open(onePixel()).read(metaData, true), "wrong file format (50 != 0x64)"));
 }
 

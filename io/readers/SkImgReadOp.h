@@ -82,6 +82,7 @@ private:
     bool m_hasHeader = false;
 };
 
+/// The refusal of a file whose header would become pixels; takes the offset.
 constexpr const char* offsetInsideHeader = "data offset %lu lies inside the header";
 
 /// Runs the work; a lack of memory leaves as an error with this text.

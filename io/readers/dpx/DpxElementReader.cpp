@@ -99,7 +99,7 @@ enum class Lines
 };
 
 /// Some writers start each line on a 32-bit word and others leave no gaps; only the room that the lines have tells.
-/// Their sizes in the two ways differ.
+/// The last two arguments are the bytes that all lines take in either layout, which must differ.
 Lines judgeRoom(const ByteView& file, const DpxHeader& header, int element, std::uint64_t dataOffset,
                 std::uint64_t withoutGaps, std::uint64_t onWords)
 {
@@ -117,11 +117,12 @@ Lines judgeRoom(const ByteView& file, const DpxHeader& header, int element, std:
 
     std::uint64_t room = end - dataOffset;
     const bool holdsPadding = room >= withoutGaps + padding;
-    // Lines on words fill the room to the byte, and the others would leave a word over: the padding is only stated.
+    // Where lines on words fill the room to the byte and the other layout doesn't, the padding was never written.
     if (room == onWords && room >= withoutGaps + padding + 4)
         return Lines::OnWords;
     if (holdsPadding)
         room -= padding;
+    // A room that fits neither layout is what a cut has left, unless it is enough for gaps and padding.
     if (mayBeCut && room > withoutGaps && room != onWords && (room < onWords || !holdsPadding))
         return Lines::CutShort;
     return room >= onWords ? Lines::OnWords : Lines::WithoutGaps;

@@ -69,6 +69,12 @@ TEST(BayerXtcTest, interpolatesBetweenVertices)
                 << c.site << ": " << c.horizontal << " " << c.centre << " " << c.vertical;
         }
     }
+
+    // Another file counts from the next frame on, and so does its grid, on which 1009 is the last vertex.
+    runner.send("setXTCLut", directory.write("other", "XTCLUT\nN 2\nVERTICES 0 9\n"
+                                                      "0 0 0 0 0\n9 0 0 0 0\n0 0 9 0 0\n9 0 9 0 0\n"
+                                                      "0 9 0 0 0\n9 9 0 0 0\n0 9 9 0 0\n9 9 9 40 40"));
+    EXPECT_EQ(runner.run(test::makeImage(1, 6, 6, [](int, int, int) { return 1009; })).plane(0).rowAddress(2)[2], 969);
 }
 
 int plainlyCorrected(const Tobrik::matrix<std::uint16_t>& mosaic, int y, int x, const BayerXtcLuts& luts,

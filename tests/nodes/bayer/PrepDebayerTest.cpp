@@ -79,6 +79,22 @@ TEST(PrepDebayerTest, equalsItsSingleNodes)
     }
 }
 
+TEST(PrepDebayerTest, readsAnotherLutFileForNextFrame)
+{
+    const TemporaryDirectory directory;
+    OperationRunner<PrepDebayer> runner;
+    runner.send("xtcPreset", "free"s);
+    runner.send("overscan", 0);
+    for (const int correction : {5, 40}) {
+        std::string table = "XTCLUT\nN 2\nVERTICES 0 99\n";
+        for (int row = 0; row < 8; ++row)
+            table += formatString("%d %d %d %d 0\n", row % 2 * 99, row / 4 * 99, row / 2 % 2 * 99, correction);
+        runner.send("xtcLutFile", directory.write(std::to_string(correction), table));
+        const Image codes = makeImage(1, 6, 6, [](int, int, int) { return 300; });
+        EXPECT_EQ(runner.run(codes).plane(0).rowAddress(2)[2], 300 - correction);
+    }
+}
+
 TEST(PrepDebayerTest, refusesInvalidData)
 {
     OperationRunner<PrepDebayer> runner;

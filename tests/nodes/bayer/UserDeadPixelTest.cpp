@@ -82,6 +82,9 @@ TEST(UserDeadPixelTest, repairsListedSites)
              Case{"1708,1096", "Correct", {{{0, 0}, 1101}}},
              Case{"1712,1100 1713,1101 1712,1100", "Correct", {{{4, 4}, 1404}, {{5, 5}, 1549}}},
              Case{"1711,1100", "Correct", {{{4, 3}, 1401}}},
+             // The sites at the edge keep two neighbours, equally far from their mean: the one in their column wins.
+             Case{"1709,1096 1711,1098", "Correct", {{{0, 1}, 1201}, {{2, 3}, 1225}}},
+             Case{"1714,1105 1712,1103", "Correct", {{{9, 6}, 1736}, {{7, 4}, 1704}}},
              Case{"1711,1100 1,1 1716,1096 -2147483648,2147483647", "Mark", {{{4, 3}, 65535}}},
          })
         for (const int threads : {1, 7})

@@ -18,6 +18,8 @@
 
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 namespace Kova
 {
 using namespace test;
@@ -94,6 +96,13 @@ TEST(Curves, GiveTheKnownEntries)
         "ToneMapCurveV3", {},
         {{0, 0}, {6085, 80}, {16384, 1182}, {32768, 19836}, {50000, 60386}, {58774, 65535}, {65535, 65535}});
     expectCurve<ToneMapCurveV3>("ToneMapCurveV3 12", {{"maxValue", 4095}}, {{6085, 5}, {32768, 1239}, {65535, 4095}});
+    expectCurve<ToneMapCurveV3>("ToneMapCurveV3 preset", {{"knee", 0.2}, {"shoulder", 0.7}}, {{32768, 19836}});
+    expectCurve<ToneMapCurveV3>("ToneMapCurveV3 low knee", {{"preset", free}, {"knee", 0.2}, {"shoulder", 0.7}},
+                                {{12000, 248}, {21000, 2301}, {32768, 19503}, {38000, 30324}, {50000, 55036}});
+    expectCurve<ToneMapCurveV3>("ToneMapCurveV3 high knee", {{"preset", free}, {"knee", 0.9}, {"shoulder", 0.3}},
+                                {{12000, 1519}, {21000, 4876}, {32768, 24276}, {38000, 42817}, {50000, 62428}});
+    expectCurve<ToneMapCurveV3>("ToneMapCurveV3 no shoulder", {{"preset", free}, {"knee", 0.7}, {"shoulder", 0.0}},
+                                {{12000, 869}, {21000, 3626}, {32768, 31425}, {38000, 60691}, {50000, 65535}});
     expectCurve<ToneMapCurveV3>("ToneMapCurveV3 LCC", {{"toneMapping", std::string("LCC")}},
                                 {{6085, 80}, {32768, 16504}});
     expectCurve<GammaCurveV3>("ITU709", {},
@@ -169,6 +178,34 @@ TEST(Curves, QuantisationFollowsItsTableForEverySample)
             });
             EXPECT_EQ(crcsOf(runner.run(samples)), crcsOf(expected)) << points << " / " << levels;
         }
+    }
+}
+
+TEST(Curves, QuantisationDumpsItsTableOnRequest)
+{
+    // The points name the file, so two of them tell this process from others.
+    const std::string own = formatString("1023,2047,%d,%d", 2048 + getpid() % 4096, 8192 + getpid() / 4096);
+    const struct
+    {
+        QLutDirection direction;
+        std::string points;
+        std::string levels;
+        const char* ending;
+        const char* line; ///< null where nothing is written
+    } cases[] = {
+        {QLutDirection::Compress, own + ",dump", "", "-16to12.lut", "\n1026 1025\n"},
+        {QLutDirection::Expand, own, "dump", "-12to16.lut", "\n1025 1026\n"},
+        {QLutDirection::Compress, own, "", "-16to12.lut", nullptr},
+    };
+    for (const auto& c : cases) {
+        CurveRunner<QLut>({{"setQuantizationPoints", c.points}, {"setQuantizationLevels", c.levels}}, QLut(c.direction))
+            .entry(0);
+        const std::string path = "/tmp/" + c.points + c.ending;
+        ASSERT_EQ(std::filesystem::exists(path), c.line != nullptr) << path;
+        if (c.line) {
+            EXPECT_NE(readFile(path, 1 << 20).find(c.line), std::string::npos) << path;
+        }
+        std::filesystem::remove(path);
     }
 }
 

@@ -248,6 +248,13 @@ TEST(Debayering, SomeMethodsNeedNoThreads)
         EXPECT_EQ(crcsOf(run(method, {{"maxCpuThreads", 0}}, mosaic)), crcsOf(run(method, {}, mosaic))) << method;
 }
 
+TEST(Debayering, BilinearBalancesTheMeanOfTheGreensAroundBlack)
+{
+    const Image mosaic = makeImage(1, 2, 2, [](int, int y, int) { return y == 0 ? 1000 : 1201; });
+    const Messages balance{{"ImageBitDepth", 16}, {"setColorBalanceGreen", 1.5}, {"setImageDataOffsetValue", 256}};
+    EXPECT_EQ(run("Bilinear", balance, mosaic).plane(1).rowAddress(0)[0], 1523); // 1.5 * (1100.5 - 256) + 256
+}
+
 TEST(Debayering, SeparateWeighsTheTwoGreens)
 {
     // With three threads, stripes of the output start at rows 8 and 16.
@@ -339,7 +346,17 @@ TEST(Debayering, OutputHasTheSizeOfTheMethod)
 {
     const Image odd = makeImage(1, 21, 31, [](int, int, int) { return 0; });
     EXPECT_EQ(run("Bilinear", {}, odd).sizeText(), "[3][15][10]");
-    EXPECT_EQ(run("NearestRel", {{"setDirDec", true}}, referenceMosaic(1)).sizeText(), "[4][48][40]");
+}
+
+TEST(Debayering, ThePlaneOfDirectionsHoldsZeros)
+{
+    OperationRunner<Debayering> runner;
+    runner.send("setDirDec", true);
+    Image& output = runner.run(referenceMosaic(1));
+    ASSERT_EQ(output.sizeText(), "[4][48][40]");
+    // Fresh memory may hold zeros by itself; the next frame goes into the same.
+    matcopy(output.plane(3), noiseImage(1, 40, 48).plane(0));
+    EXPECT_EQ(crcOf(runner.run(referenceMosaic(1)).plane(3)), crcOf(referenceMosaic(0).plane(0)));
 }
 
 TEST(Debayering, RefusesWhatItCannotDo)

@@ -196,9 +196,15 @@ LookTable ToneMapCurveV3::lookTable()
         return lccToneTable();
     if (m_toneMapping != "Look")
         throw ErrorValue("invalid tonemapping %s", m_toneMapping);
-    if (!m_lookLut.empty())
-        m_lookLutData.readFileAuto(m_lookLut).throwIfError();
-    else if (m_lookLutData.isEmpty())
+    if (!m_lookLut.empty()) {
+        // The file replaces the data that was sent, but only once it has proved usable.
+        SKlut<std::uint16_t> file(0, 0);
+        file.readFileAuto(m_lookLut).throwIfError();
+        LookTable table = prepareLookLut(file);
+        m_lookLutData = std::move(file);
+        return table;
+    }
+    if (m_lookLutData.isEmpty())
         throw ErrorValue(1, "insufficient data to generate lut");
     return prepareLookLut(m_lookLutData);
 }

@@ -277,6 +277,27 @@ TEST(ToneMapCurveV3, TakesLookLutsOfAnyLength)
     expectFailure<ToneMapCurveV3>({{"toneMapping", look}, {"lookLut", directory.file("none.lut")}}, "none.lut");
 }
 
+TEST(ToneMapCurveV3, KeepsNothingOfAFaultyLookFile)
+{
+    const TemporaryDirectory directory;
+    for (const char* text : {"0 0\n1 3\n2 x\n3 3\n", "0 0\n"})
+        for (const bool hasData : {false, true}) {
+            CurveRunner<ToneMapCurveV3> runner({{"toneMapping", std::string("Look")}});
+            if (hasData)
+                runner.send("lookLutData", lookLut(4096, 1));
+            const auto outcome = [&] {
+                int entry = 0;
+                const std::string error = asResult([&] { entry = runner.entry(30000); }).message();
+                return std::pair(error, entry);
+            };
+            const auto before = outcome();
+            runner.send("lookLut", directory.write(std::to_string(directory.fileCount()), text));
+            EXPECT_THROW(runner.entry(0), ErrorValue) << text;
+            runner.send("lookLut", std::string());
+            EXPECT_EQ(outcome(), before) << text;
+        }
+}
+
 TEST(ToneMapCurveV3, PublishesItsDisplayTable)
 {
     NodeComHub hub;

@@ -211,8 +211,10 @@ bool MetaNode::switchImplementation(Implementation number)
     if (next == m_implementations.end())
         throw ErrorValue("Implementation %d does not exist", static_cast<int>(number));
     const bool isOther = next != m_current;
-    if (isOther)
+    if (isOther) {
+        next->second->takeOverFrom(current());
         moveConnections(current(), *next->second);
+    }
     m_current = next;
     current().markOutputsDirty();
     return isOther;

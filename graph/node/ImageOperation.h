@@ -97,6 +97,9 @@ public:
 
     /// Throws where it does not know the action.
     virtual void executeAction(const NodeMessage& /*action*/) {}
+    /// "rendermode" has chosen this half of a node in the place of its twin. Messages reach both halves, frames only
+    /// one: an operation whose frames change its parameters copies those here.
+    virtual void takeOverFrom(const NodeOperation& /*twin*/) {}
 
     /// Runs first in each frame: rebuild tables here whose parameters have changed, and read the metadata. Throw here
     /// for parameters and shapes that the operation can't work with: the last output is still untouched then.

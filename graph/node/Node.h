@@ -67,6 +67,9 @@ public:
     virtual MessageResult receiveMsg(const NodeMessage& message);
     /// An action is a name and a value, like a message, but is carried out at once and stored nowhere.
     virtual ErrorValue executeAction(const NodeMessage& action);
+    /// This implementation of a node is about to work in the place of another. Both have had the same messages, but
+    /// only the other has seen the latest frames.
+    virtual void takeOverFrom(const Node& /*other*/) {}
 
     /// Until there is a pool, the node's work runs on the calling thread.
     void setThreadPool(ThreadPool* pool) { m_parallel.setThreadPool(pool); }

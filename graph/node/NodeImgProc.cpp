@@ -137,6 +137,12 @@ ErrorValue NodeImgProcMonadic::executeAction(const NodeMessage& action)
     });
 }
 
+void NodeImgProcMonadic::takeOverFrom(const Node& other)
+{
+    if (const auto* twin = dynamic_cast<const NodeImgProcMonadic*>(&other))
+        m_operation->takeOverFrom(*twin->m_operation);
+}
+
 void NodeImgProcMonadic::process(NodePortOut& port, const FrameInfo& info)
 {
     // The graph reports any other exception.

@@ -62,6 +62,7 @@ public:
     NodePortOut& getOutPort(const std::string& name) override;
     MessageResult receiveMsg(const NodeMessage& message) override;
     ErrorValue executeAction(const NodeMessage& action) override;
+    void takeOverFrom(const Node& other) override;
     void process(NodePortOut& port, const FrameInfo& info) override;
 
     bool isDisabled() const { return m_isDisabled; }

@@ -176,6 +176,11 @@ bool ToneMapCurveV3::setLookLutData(const boost::any& value)
     return true;
 }
 
+void ToneMapCurveV3::takeOverFrom(const NodeOperation& twin)
+{
+    m_lookLutData = dynamic_cast<const ToneMapCurveV3&>(twin).m_lookLutData;
+}
+
 void ToneMapCurveV3::prepare(Frame& frame, const ImageShape& input)
 {
     if (!m_lutDirty)

@@ -46,6 +46,7 @@ class ToneMapCurveV3 : public CurveOperation
 public:
     static const ParameterTable<ToneMapCurveV3>& parameters();
 
+    void takeOverFrom(const NodeOperation& twin) override;
     /// Also publishes the display table, an empty one after a failure.
     void prepare(Frame& frame, const ImageShape& input) override;
 

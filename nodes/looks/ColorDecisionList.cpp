@@ -111,13 +111,23 @@ void ColorDecisionList::executeAction(const NodeMessage& action)
     m_cdlFileIsRequested = true;
 }
 
+void ColorDecisionList::takeOverFrom(const NodeOperation& twin)
+{
+    const auto& other = dynamic_cast<const ColorDecisionList&>(twin);
+    m_grade = other.m_grade;
+    m_nodeGrade = other.m_nodeGrade;
+    m_awaitsHeader = other.m_awaitsHeader;
+    m_mustPublish = other.m_mustPublish;
+    m_lutIsStale = true;
+}
+
 void ColorDecisionList::prepare(Frame& frame, const ImageShape& /*input*/)
 {
     if (m_awaitsHeader)
         takeGradeOf(frame.metaData);
-    if (m_mustPublish)
+    if (m_mustPublish || m_publishesAtFirstFrame)
         sendSettings(frame.node);
-    m_mustPublish = false;
+    m_mustPublish = m_publishesAtFirstFrame = false;
     if (m_lutIsStale)
         buildLut(frame.parallel, frame.node.usesGpu() ? 0 : m_globalOffset);
     m_lutIsStale = false;

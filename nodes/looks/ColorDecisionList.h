@@ -35,6 +35,7 @@ public:
     static const ParameterTable<ColorDecisionList>& parameters();
 
     void executeAction(const NodeMessage& action) override;
+    void takeOverFrom(const NodeOperation& twin) override;
     void prepare(Frame& frame, const ImageShape& input) override;
     void row(ConstRows in, Rows out, int width, int y) const override;
     GpuPasses gpuPasses(Frame& frame, const ImageShape& input) const;
@@ -47,7 +48,7 @@ protected:
     ColorGrade m_grade;
     bool m_cdlFileIsRequested = false; ///< by the action or by a new name, for good
     bool m_lutIsStale = true;
-    bool m_mustPublish = false; ///< tell hosts the grade
+    bool m_publishesAtFirstFrame = false; ///< each half for itself; cleared by that frame
 
 private:
     /// The grade that goes into the table.
@@ -62,6 +63,7 @@ private:
     std::string m_cdlFile; ///< for hosts; no node reads it
     bool m_isFromHeader = false;
     bool m_awaitsHeader = false;
+    bool m_mustPublish = false; ///< hosts don't know yet what a change of the source mode has made of the grade
     std::optional<ColorGrade> m_nodeGrade; ///< what messages had set before a header replaced it
     RgbTriplet m_lumaWeights{0.2126, 0.7152, 0.0722};
     double m_saturation = 1.0;

@@ -10,7 +10,7 @@ namespace Kova
 class ColorDecisionListOkr : public ColorDecisionList
 {
 public:
-    ColorDecisionListOkr() { m_mustPublish = true; }
+    ColorDecisionListOkr() { m_publishesAtFirstFrame = true; }
 
     static const ParameterTable<ColorDecisionListOkr>& parameters();
 

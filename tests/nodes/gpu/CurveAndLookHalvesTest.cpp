@@ -1,4 +1,5 @@
 #include "foundation/lut/LookLutCodec.h"
+#include "foundation/metadata/FileHeader.h"
 #include "support/ChainRunner.h"
 #include "support/EglContextManager.h"
 #include "support/TemporaryDirectory.h"
@@ -41,6 +42,73 @@ TEST(OrvelLuMaLuOnGpu, AnnouncesEachNewMatrix)
     }
     EXPECT_EQ(testing::internal::GetCapturedStdout(),
               "OrvelLuMaLu: Using identity matrix.\nOrvelLuMaLu: Using non-identity matrix.\n");
+}
+
+TEST(ColorDecisionListHalves, FollowOneSourceOfTheGrade)
+{
+    const struct
+    {
+        const char* renderMode;
+        const char* sourceMode;
+        float recordedSlope;
+        int graded;
+        bool isNews; ///< for a subscriber
+    } frames[] = {
+        {"cpu", "Header", 1.25F, 1250, true}, {"gpu", "Header", 2.0F, 1250, false}, {"gpu", "Node", 2.0F, 1500, true},
+        {"cpu", "Node", 2.0F, 1500, false},   {"gpu", "Header", 2.0F, 2000, true},  {"cpu", "Node", 1.25F, 1500, true},
+        {"gpu", "Node", 1.25F, 1500, false},
+    };
+    TestGpu host;
+    for (const auto& [type, slope] : {std::pair("ColorDecisionList", NodeMessage{"redSlope", 1.5}),
+                                      {"ColorDecisionListOKR", {"setRgbSlope", "1.5 1 1"s}}})
+        for (const bool hasSubscriber : {false, true}) {
+            int notifications = 0;
+            ChainRunner graph({type}, &host.gpu);
+            if (hasSubscriber)
+                graph.engine.comHub().subscribe({type, "0"}, "*", 1);
+            graph.engine.comHub().notification().connect([&](const auto&...) { ++notifications; });
+            graph.set(0, slope);
+            for (const auto& frame : frames) {
+                SCOPED_TRACE(formatString("%s, subscriber %d, frame %d", type, hasSubscriber, &frame - frames));
+                const auto header = std::make_shared<KovaFileHeaderV3>();
+                initFileHeaderV3(*header);
+                KovaRawMeta::LookInfo& look = header->imageContentInfo.Look;
+                std::fill_n(look.Slope, 3, frame.recordedSlope);
+                std::fill_n(look.Offset, 3, 0.0F);
+                std::fill_n(look.Power, 3, 1.0F);
+                MetaDataMap metaData;
+                metaData.set(fileHeaderEntry, header);
+                graph.setFrame(makeImage(3, 2, 2, [](int, int, int) { return 1000; }), metaData);
+                graph.set(0, {"sourceMode", std::string(frame.sourceMode)});
+                graph.set(0, {"rendermode", std::string(frame.renderMode)});
+                ASSERT_EQ(graph.run(), "");
+                EXPECT_EQ(graph.picture().plane(0).rowAddress(0)[0], frame.graded);
+                // Each half of the second type also introduces itself with its first frame.
+                const bool introduces = type == "ColorDecisionListOKR"s && &frame - frames < 2;
+                EXPECT_EQ(std::exchange(notifications, 0), hasSubscriber && (frame.isNews || introduces));
+            }
+        }
+}
+
+TEST(ToneMapCurveV3Halves, ShareTheLookThatOneHasRead)
+{
+    const TemporaryDirectory directory;
+    TestGpu host;
+    ChainRunner graph({"ToneMapCurveV3"}, &host.gpu);
+    graph.setFrame(noiseImage(1, 6, 8));
+    graph.set(0, {"toneMapping", "Look"s});
+    for (const auto& [reader, other, text] :
+         {std::tuple("cpu"s, "gpu"s, "0 0\n1 1\n"), {"gpu"s, "cpu"s, "0 0\n1 2\n2 2\n"}})
+    {
+        graph.set(0, {"rendermode", reader});
+        graph.set(0, {"lookLut", directory.write(reader, text)});
+        ASSERT_EQ(graph.run(), "");
+        const auto picture = crcsOf(graph.picture());
+        graph.set(0, {"lookLut", ""s});
+        graph.set(0, {"rendermode", other});
+        ASSERT_EQ(graph.run(), "");
+        EXPECT_EQ(crcsOf(graph.picture()), picture) << other;
+    }
 }
 
 TEST(KovaLookLutDecoderOnGpu, WritesALutButAppliesNone)

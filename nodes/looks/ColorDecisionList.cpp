@@ -163,7 +163,7 @@ void ColorDecisionList::row(ConstRows in, Rows out, int width, int /*y*/) const
         saturateRow(out[0], out[1], out[2], width, m_lumaWeights, m_saturation);
 }
 
-GpuPasses ColorDecisionList::gpuPasses(Frame& /*frame*/, const ImageShape& /*input*/) const
+GpuPasses ColorDecisionList::gpuPasses(Frame& /*frame*/, const ImageShape& input) const
 {
     GpuPass pass(R"(
         void main()
@@ -176,7 +176,7 @@ GpuPasses ColorDecisionList::gpuPasses(Frame& /*frame*/, const ImageShape& /*inp
         })");
     for (std::uint32_t color = 0; color < 3; ++color)
         pass.curve(colorNames[color], m_lut.channel(color));
-    return {pass.uniform("appliesSaturation", m_appliesSaturation)
+    return {pass.uniform("appliesSaturation", m_appliesSaturation && input.planes >= 3)
                 .uniform("saturation", m_saturation)
                 .uniform("lumaWeights", m_lumaWeights)};
 }

@@ -51,6 +51,8 @@ TwinRows lookRows()
                 {"redSaturation", 0.5})
             .opaque()
             .named("Saturation"),
+        TwinRow("ColorDecisionList", {saturates, {"saturationParameter", 0.0}}, noise(1), 0, {"redSlope", 1.3})
+            .named("OnePlane"),
         TwinRow("ColorDecisionList", {}, noise(3), 0, {"sourceMode", "Header"s})
             .withMetaData(frameWithLook())
             .named("FromHeader"),

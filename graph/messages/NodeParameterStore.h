@@ -27,7 +27,8 @@ public:
     explicit NodeParameterStore(const NodeFactory* factory = nullptr) : m_factory(factory) {}
 
     void set(const ElementIdHashedString& node, NodeMessage value);
-    /// Sets only a parameter that has a value, and tells whether it has.
+    /// Sets only a parameter that has a value, and tells whether it has. What a node with a subscriber publishes comes
+    /// back to it this way. Numbers travel as texts of six digits, so a grade has no more than these from then on.
     bool replace(const ElementIdHashedString& node, const NodeMessage& value);
     /// Empty where the parameter was never set.
     boost::any get(const ElementIdHashedString& node, const std::string& name) const;

@@ -94,6 +94,8 @@ public:
     static std::vector<std::string> inPorts() { return {"in"}; }
     /// Whether the error for an unknown out port says which node was asked.
     virtual bool namesNodeInPortError() const { return true; }
+    /// Where a node that can't be disabled knows the message "disable", it takes it and changes nothing.
+    virtual bool knowsDisable() const { return true; }
 
     /// Throws where it does not know the action.
     virtual void executeAction(const NodeMessage& /*action*/) {}

@@ -98,7 +98,7 @@ NodePortOut& NodeImgProcMonadic::getOutPort(const std::string& name)
 
 MessageResult NodeImgProcMonadic::receiveMsg(const NodeMessage& message)
 {
-    if (message.name != "disable")
+    if (message.name != "disable" || !m_operation->knowsDisable())
         return NodeImgProcKadic::receiveMsg(message);
     if (!m_canBeDisabled) {
         logDebug("receiveMsg: Received message %s but node cannot be disabled.", message.name);

@@ -16,6 +16,7 @@ public:
 
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
     bool namesNodeInPortError() const override { return false; }
+    bool knowsDisable() const override { return false; }
     void prepare(Frame& frame, const ImageShape& input) override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
     int computedPlanes() const override { return allPlanes; }

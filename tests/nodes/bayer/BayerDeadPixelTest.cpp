@@ -161,6 +161,13 @@ TEST(BayerDeadPixelVuskTest, estimatesEveryPlaneFromFirst)
     }
 }
 
+TEST(BayerDeadPixelVuskTest, doesNotKnowDisable)
+{
+    MosaicGraph graph("BayerDeadPixelVUSK", mosaicAndMap);
+    graph.set({{"disable", true}});
+    EXPECT_TRUE(contains(graph.run(), "unknown message type 'disable'"));
+}
+
 TEST(BayerDeadPixelVuskTest, needsMapThatCoversMosaic)
 {
     MosaicGraph graph("BayerDeadPixelVUSK", mosaicAndMap);

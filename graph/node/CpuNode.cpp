@@ -69,6 +69,8 @@ void BasicCpuNode<Sample>::compute(const Image& input, Tobrik::img<Sample>& outp
     const BasicImageOperation<Sample>& operation = imageOperation();
     const ImageShape shape = operation.outputShape(shapeOf(input));
     const bool isIdentity = operation.isIdentity();
+    if (!isIdentity && operation.needsThreads())
+        frame.parallel.parts(); // throws where there are none
     if constexpr (isPlainImage) {
         if (canShareMemory(input, shape)) {
             output.map(input);

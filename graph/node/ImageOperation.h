@@ -143,6 +143,8 @@ public:
     virtual void row(ConstRows /*in*/, PlaneRows<OutputSample> /*out*/, int /*width*/, int /*y*/) const {}
     /// How many planes `compute` fills; those beyond are copied from the input.
     virtual int computedPlanes() const { return 3; }
+    /// Whether `compute` runs stripes. A thread count below 1 is then refused before the output is touched.
+    virtual bool needsThreads() const { return computedPlanes() > 0; }
 
 protected:
     static constexpr int allPlanes = std::numeric_limits<int>::max();

@@ -153,8 +153,6 @@ int Debayering::getQenWeightMatrixSize() const
 void Debayering::prepare(Frame& frame, const ImageShape& input)
 {
     m_method->checkFrame(m_settings, input.rows, input.cols, frame.node);
-    if (m_method->needsThreads)
-        frame.parallel.parts(); // throws where there are none
     if (m_method->result == Result::PictureAndDirections && m_settings.mirrorsBorder)
         frame.node.logDebug("process: Using special border handling.");
     if (m_method->result == Result::TwoThirds && m_areFiltersStale) {

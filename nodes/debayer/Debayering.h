@@ -25,6 +25,7 @@ public:
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
     int minimumPlanes() const override { return 1; }
     int computedPlanes() const override { return 4; }
+    bool needsThreads() const override { return m_method->needsThreads; }
     void prepare(Frame& frame, const ImageShape& input) override;
     ImageShape outputShape(const ImageShape& input) const override;
     void compute(const Image& input, Image& output, Frame& frame) const override;

@@ -17,6 +17,7 @@ public:
     ImageShape outputShape(const ImageShape& input) const override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
     int computedPlanes() const override { return allPlanes; }
+    bool needsThreads() const override { return m_computingMethod != ComputingMethod::Reference; }
 
 private:
     bool takes3to2Path() const;

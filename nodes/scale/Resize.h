@@ -18,6 +18,7 @@ public:
     Tobrik::AOI area(const ImageShape& /*input*/) const override { return m_area; }
     ImageShape outputShape(const ImageShape& input) const override;
     void compute(const Image& input, Image& output, Frame& frame) const override;
+    bool needsThreads() const override { return false; }
 
 private:
     static constexpr int border = 12; ///< around the picture, for a filter that follows

@@ -3,6 +3,9 @@
 #include "MosaicGraph.h"
 #include "nodes/bayer/BayerPatternColors.h"
 #include "nodes/bayer/BayerSplit.h"
+#include "nodes/bayer/BayerXtc.h"
+#include "nodes/bayer/PrepDebayer.h"
+#include "nodes/bayer/deadpixel/UserDeadPixel.h"
 #include "nodes/debayer/Debayering.h"
 #include "support/OperationRunner.h"
 #include "support/PluginCheck.h"
@@ -115,6 +118,24 @@ TEST(BayerSensorPluginTest, refusesUnfitImages)
         graph.setImage("first", image);
         EXPECT_TRUE(contains(graph.run(), message));
     }
+}
+
+template <class Operation>
+void expectOutputKeptWithoutThreads(const char* type)
+{
+    OperationRunner<Operation> runner;
+    const Image& output = runner.run(referenceCodes());
+    const auto lastPicture = crcsOf(output);
+    runner.send("maxCpuThreads", 0);
+    EXPECT_TRUE(contains(asResult([&] { runner.run(noiseImage(1, 20, 30)); }).message(), "number of threads 0"));
+    EXPECT_EQ(crcsOf(output), lastPicture) << type;
+}
+
+TEST(BayerSensorPluginTest, keepsLastOutputWithoutThreads)
+{
+    expectOutputKeptWithoutThreads<BayerXtc>("BayerXTC");
+    expectOutputKeptWithoutThreads<PrepDebayer>("PrepDebayer");
+    expectOutputKeptWithoutThreads<UserDeadPixel>("UserDeadPixel");
 }
 
 TEST(BayerPatternColorsTest, checksPatternAtOnce)

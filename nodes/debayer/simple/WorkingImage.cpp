@@ -17,7 +17,9 @@ void CopyBayerToRGB(Image& image)
 {
     withContext(
         [&] {
-            matcopy(image.color1(), image.plane(0));
+            // First, because an empty image has no plane 0 either.
+            Tobrik::matrix<std::uint16_t>& green = image.color1();
+            matcopy(green, image.plane(0));
             matcopy(image.color2(), image.plane(0));
         },
         "CopyBayerToRGB failed");

@@ -105,6 +105,7 @@ TEST(PlainFunctions, RefuseImagesOfTheWrongShape)
     EXPECT_EQ(failure(3, 4, [&](Image& output) { DebayerFourPlaneHalf(output, mosaic); }),
               "cannot debayer: output image has less than 4 color channels");
     EXPECT_EQ(failure(2, 4, CopyBayerToRGB), "CopyBayerToRGB failed\n  - color 2 does not exist");
+    EXPECT_EQ(failure(0, 4, CopyBayerToRGB), "CopyBayerToRGB failed\n  - color 1 does not exist");
     EXPECT_EQ(failure(1, 4, BayerToSparseRGB), "color 1 does not exist");
     EXPECT_EQ(failure(3, 5, [](Image& image) { DebayerLaplacian(image, 0); }), "cannot debayer an image of size 4x5");
 }

@@ -1,6 +1,7 @@
 #include "nodes/shared/MosaicRows.h"
 
 #include "foundation/TargetClones.h"
+#include "nodes/shared/SaturatedInt.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -16,7 +17,7 @@ constexpr int gainBits = 13;
 std::int64_t fixedPoint(double gain)
 {
     constexpr double limit = 65536.0;
-    return static_cast<std::int64_t>(std::min(std::max(-limit, gain), limit) * (1 << gainBits));
+    return saturatedInt(std::clamp(gain, -limit, limit) * (1 << gainBits));
 }
 
 /// What a row needs: its two gains in fixed point, black level and greatest sample.

@@ -16,7 +16,7 @@ struct RowBalance
     int bitDepth; ///< 1 to 16
 };
 
-/// Multiplies around the black level, with the gains cut to 13 binary places. `out` may be `in`.
+/// Multiplies around the black level, with the gains cut to 13 binary places; NaN counts as 0. `out` may be `in`.
 void balanceRow(const std::uint16_t* in, std::uint16_t* out, int width, const RowBalance& balance);
 
 /// Throws where a mosaic is too small to be mirrored into a margin of this width.

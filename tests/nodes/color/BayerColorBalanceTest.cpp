@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace Kova
 {
 using namespace test;
@@ -23,6 +25,7 @@ TEST(BayerColorBalance, BalancesAroundTheBlackLevel)
                           {2.0, 100, 0},
                           {1.0, 255, 255},
                           {40000.0, 257, 4095},
+                          {std::nan(""), 2000, 256},
                           {-16383.99, 65535, 0, -65535}})
     {
         OperationRunner<BayerColorBalance> runner;

@@ -2,6 +2,8 @@
 
 #include "graph/node/ImageOperation.h"
 
+#include <cmath>
+
 namespace Kova::test
 {
 namespace
@@ -59,6 +61,7 @@ TwinRows balanceRows()
         TwinRow("BayerColorBalance", withGains({{"bitDepth", 32}}), noise(1), 9, {"red", 0.3})
             .twinGets({{"bitDepth", 16}})
             .named("AnyBitDepth"),
+        TwinRow("BayerColorBalance", gains, noise(1), 9, {"red", std::nan("")}).named("NotANumber"),
     };
 }
 

@@ -14,6 +14,8 @@ struct Capabilities
     bool supportsThreading = true;
     bool supportsProxyMode = false;
 };
+/// For a type that always works on the calling thread.
+constexpr Capabilities withoutThreading{true, false, false};
 
 /// The part of CpuNode that depends only on the type of the output samples: ports, and the memory of the output.
 template <class Sample>

@@ -18,22 +18,21 @@ namespace Kova
 
 std::unique_ptr<NodePluginInterface> makeBayerSensorPlugin(NodeInterface debayering)
 {
-    constexpr Capabilities singleThreaded{true, false};
     constexpr Capabilities alwaysOn{false, false};
     return std::make_unique<NodePluginInterface>(
         "Bayer Sensor", 12,
         std::vector<NodeInterface>{
             std::move(debayering),
-            twinNodeType<BayerPatternColors>("BayerPatternColors", {1, 0, 0, 1}, singleThreaded),
-            twinNodeType<Bayering>("Bayering", {1, 0, 0, 4}, singleThreaded),
-            imageNodeType<BayerProxy>("BayerProxy", {1, 0, 0, 4}, singleThreaded),
-            imageNodeType<BayerDeadPixel>("BayerDeadPixel", {1, 3, 1, 3}, singleThreaded),
+            twinNodeType<BayerPatternColors>("BayerPatternColors", {1, 0, 0, 1}, withoutThreading),
+            twinNodeType<Bayering>("Bayering", {1, 0, 0, 4}, withoutThreading),
+            imageNodeType<BayerProxy>("BayerProxy", {1, 0, 0, 4}, withoutThreading),
+            imageNodeType<BayerDeadPixel>("BayerDeadPixel", {1, 3, 1, 3}, withoutThreading),
             imageNodeType<BayerDeadPixelVusk>("BayerDeadPixelVUSK", {1, 0, 0, 0}, alwaysOn),
             twinNodeType<BayerXtc>("BayerXTC", {1, 0, 0, 5}),
-            twinNodeType<BayerCrossTalkCorrection>("BayerCrossTalkCorrection", {1, 0, 0, 1}, singleThreaded),
+            twinNodeType<BayerCrossTalkCorrection>("BayerCrossTalkCorrection", {1, 0, 0, 1}, withoutThreading),
             twinNodeType<PrepDebayer>("PrepDebayer", {1, 0, 0, 1}),
-            twinNodeType<BayerSplit>("BayerSplit", {1, 0, 0, 0}, singleThreaded),
-            twinNodeType<BayerCombine>("BayerCombine", {1, 0, 0, 0}, singleThreaded),
+            twinNodeType<BayerSplit>("BayerSplit", {1, 0, 0, 0}, withoutThreading),
+            twinNodeType<BayerCombine>("BayerCombine", {1, 0, 0, 0}, withoutThreading),
             imageNodeType<UserDeadPixel>("UserDeadPixel", {1, 0, 0, 0}),
         });
 }

@@ -23,7 +23,6 @@ namespace Kova
 
 std::unique_ptr<NodePluginInterface> makeColorNodesPlugin()
 {
-    constexpr Capabilities withoutThreading{true, false};
     std::vector<NodeInterface> types{
         twinNodeType<Brightness>("Brightness", {1, 0, 0, 4}, withoutThreading),
         twinNodeType<Saturation>("Saturation", {1, 0, 0, 2}, withoutThreading),

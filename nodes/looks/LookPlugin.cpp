@@ -12,7 +12,6 @@ namespace Kova
 
 std::unique_ptr<NodePluginInterface> makeLookPlugin()
 {
-    constexpr Capabilities withoutThreading{true, false, false};
     std::vector<NodeInterface> types{
         twinNodeType<PrinterLights>("PrinterLights", {1, 0, 0, 2}),
         twinNodeType<ColorDecisionList>("ColorDecisionList", {1, 0, 0, 1}),

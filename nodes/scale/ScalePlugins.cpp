@@ -17,8 +17,6 @@ namespace Kova
 namespace
 {
 
-constexpr Capabilities unthreaded{true, false, false};
-
 /// One of two types that share an operation. It declares neither the parameters of the other nor "disable", though its
 /// nodes take them all.
 template <class IsOther>
@@ -33,7 +31,7 @@ NodeInterface withoutOthers(NodeInterface type, const IsOther& isOther)
 
 NodeInterface downScale32Type(const char* name, NodeInterface::Version version, bool hasPresets)
 {
-    return withoutOthers(twinNodeType<DownScale32, MultiphaseGpu<DownScale32>>(name, version, unthreaded),
+    return withoutOthers(twinNodeType<DownScale32, MultiphaseGpu<DownScale32>>(name, version, withoutThreading),
                          [&](const std::string& key) { return (key == "setPreset") != hasPresets; });
 }
 
@@ -62,13 +60,13 @@ std::unique_ptr<NodePluginInterface> makeDownScalePlugin()
                                    downScale32Type("DownScale32", {1, 0, 0, 3}, false),
                                    downScale32Type("DownScale32Preset", {1, 0, 0, 4}, true),
                                    twinNodeType<DownScaleFilterFile, MultiphaseGpu<DownScaleFilterFile>>(
-                                       "DownScaleFilterFile", {1, 0, 0, 1}, unthreaded)});
+                                       "DownScaleFilterFile", {1, 0, 0, 1}, withoutThreading)});
 }
 
 std::unique_ptr<NodePluginInterface> makeCropPlugin()
 {
     return std::make_unique<NodePluginInterface>(
-        "Crop", 3, std::vector<NodeInterface>{twinNodeType<Crop>("Crop", {1, 0, 0, 1}, unthreaded)});
+        "Crop", 3, std::vector<NodeInterface>{twinNodeType<Crop>("Crop", {1, 0, 0, 1}, withoutThreading)});
 }
 
 std::unique_ptr<NodePluginInterface> makeResizePlugin()

@@ -51,7 +51,7 @@ protected:
 
     static NodeInterface adderType()
     {
-        NodeInterface type = imageNodeType<Adder>("Adder", {1, 0, 0, 0}, {true, false});
+        NodeInterface type = imageNodeType<Adder>("Adder", {1, 0, 0, 0}, withoutThreading);
         type.parameters.push_back({"transform", "setTransform", ValueType::LuMaLu, {}, 1, {}, {}});
         return type;
     }

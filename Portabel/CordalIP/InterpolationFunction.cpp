@@ -4,6 +4,12 @@
 
 namespace Tobrik
 {
+namespace
+{
+
+constexpr double pi = 3.14159265358979323846;
+
+}
 
 double hermiteFilter(double x)
 {
@@ -27,7 +33,6 @@ double bellFilter(double x)
 
 double cosineFilter(double x)
 {
-    constexpr double pi = 3.14159265358979323846;
     return std::fabs(x) <= 1 ? (std::cos(pi * x) + 1) / 2 : 0;
 }
 
@@ -45,6 +50,11 @@ double quadraticBSplineFilter(double x)
     if (a <= 0.5)
         return 0.75 - a * a;
     return a <= 1.5 ? 0.5 * a * a - 1.5 * a + 1.125 : 0;
+}
+
+double sinc(double x)
+{
+    return x == 0.0 ? 1.0 : std::sin(pi * x) / (pi * x);
 }
 
 double BCSpline::operator()(double x) const

@@ -16,6 +16,9 @@ double cosineFilter(double x);
 double quadraticFilter(double x);
 double quadraticBSplineFilter(double x);
 
+/// sin(pi x) / (pi x). Unlike the others it has no end, so filters multiply it by a window.
+double sinc(double x);
+
 /// The cubic family of Mitchell and Netravali.
 struct BCSpline
 {

@@ -1,5 +1,6 @@
 #include "Portabel/CordalIP/Resampler.h"
 
+#include "Portabel/CordalIP/Samples.h"
 #include "foundation/BasicLogger.h"
 
 #include <algorithm>
@@ -10,6 +11,7 @@
 namespace Tobrik
 {
 using Kova::ErrorValue;
+using Kova::toSample;
 
 namespace
 {
@@ -43,12 +45,6 @@ const Method& methodOf(int code)
     };
     constexpr int unknown = std::size(methods) - 1;
     return methods[code < 0 || code > unknown ? unknown : code];
-}
-
-/// Truncates a value that may lie outside of 16 bits.
-std::uint16_t toSample(double value)
-{
-    return static_cast<std::uint16_t>(std::clamp(value, 0.0, 65535.0));
 }
 
 double weighted(const Weights& weights, double a, double b, double c, double d)

@@ -9,7 +9,7 @@ namespace Kova
 void fillCamera2VideoCurveV3(std::uint16_t* entries, const Nolicv3Parameters& encoding, double exposureIndex)
 {
     const NolicCurveV3 curve(encoding, exposureIndex);
-    const ToneMapSpline toneMap(0.5, 0.5);
+    const ToneMapSpline toneMap(ToneMapSpline::builtInShape, ToneMapSpline::builtInShape);
     fillVideoRange(entries, defaultNolicv3Parameters.blackSignal, 0.5,
                    [&](double signal) { return toneMap.evaluate(curve.encodeWithHighlightClip(signal)); });
 }

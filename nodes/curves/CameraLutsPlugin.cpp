@@ -44,7 +44,8 @@ void writeTableLuts(const std::string& prefix)
                  gamma.lutFor(GammaSegment::forColorSpace(colorSpace), 65535));
     ToneMapCurveV3Generator toneMap;
     writeLutPerExposureIndex(prefix, "ToneMapCurveV3", [&](int asa) -> const SKlut<std::uint16_t>& {
-        return toneMap.lutFor(0.5, 0.5, asa, defaultNolicv3Parameters, 65535, {});
+        return toneMap.lutFor(ToneMapSpline::builtInShape, ToneMapSpline::builtInShape, asa, defaultNolicv3Parameters,
+                              65535, {});
     });
     Camera2VideoCurveV3Generator camera2Video;
     writeLutPerExposureIndex(prefix, "Camera2VideoCurveV3", [&](int asa) -> const SKlut<std::uint16_t>& {

@@ -69,14 +69,14 @@ ToneMapSpline::ToneMapSpline(double knee, double shoulder)
         for (const auto& [value, target] : targets)
             *value = weight * *value + (1.0 - weight) * target;
     };
-    if (shoulder < 0.5)
+    if (shoulder < builtInShape)
         blend(2.0 * shoulder, {{&k[3].y, 0.95},
                                {&k[4].y, 1.0},
                                {&k[2].slope, 2.155},
                                {&k[3].slope, 2.0},
                                {&k[4].slope, 0.016},
                                {&k[5].slope, 0.0}});
-    if (shoulder > 0.5)
+    if (shoulder > builtInShape)
         blend(2.0 * (1.0 - shoulder), {{&k[3].y, 0.625},
                                        {&k[4].y, 0.705},
                                        {&k[1].slope, 1.204},
@@ -84,9 +84,9 @@ ToneMapSpline::ToneMapSpline(double knee, double shoulder)
                                        {&k[3].slope, 1.0},
                                        {&k[4].slope, 1.0},
                                        {&k[5].slope, 0.5}});
-    if (knee < 0.5)
+    if (knee < builtInShape)
         blend(2.0 * knee, {{&k[1].y, 0.033}, {&k[0].slope, 0.0}, {&k[1].slope, 0.504}, {&k[2].slope, 2.0}});
-    if (knee > 0.5)
+    if (knee > builtInShape)
         blend(2.0 * (1.0 - knee), {{&k[1].y, 0.31}, {&k[0].slope, 1.386}, {&k[1].slope, 0.682}, {&k[2].slope, 1.396}});
     if (knee > 0.8)
         blend((1.0 - knee) / (1.0 - 0.8), {{&k[2].y, 0.47}});

@@ -58,8 +58,8 @@ private:
     ToneMapCurveV3Generator m_generator;
     Nolicv3Parameters m_encoding;
     std::string m_preset = "Orvel";
-    double m_knee = 0.5;
-    double m_shoulder = 0.5;
+    double m_knee = ToneMapSpline::builtInShape;
+    double m_shoulder = ToneMapSpline::builtInShape;
     int m_asa = 400;
     std::string m_toneMapping = "Camera";
     std::string m_lookLut; ///< a file, read whenever the table is made anew

@@ -10,7 +10,7 @@ namespace Kova
 namespace
 {
 
-void store(const OrvelLookFile::Triple& values, float (&fields)[3])
+void store(const RgbTriplet& values, float (&fields)[3])
 {
     std::transform(values.begin(), values.end(), fields, [](double value) { return static_cast<float>(value); });
 }

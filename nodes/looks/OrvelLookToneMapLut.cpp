@@ -31,7 +31,8 @@ const SKlut<std::uint16_t>& OrvelLookToneMapLut::generateLut()
 {
     if (m_mode == "CameraDefault") {
         logDbg("OrvelLookToneMapLutNodeBase::generateLut: Using preset 'CameraDefault %d ASA'", m_asa);
-        m_lut = m_generator.lutFor(0.5, 0.5, m_asa, defaultNolicv3Parameters, 65535, {});
+        m_lut = m_generator.lutFor(ToneMapSpline::builtInShape, ToneMapSpline::builtInShape, m_asa,
+                                   defaultNolicv3Parameters, 65535, {});
     } else if (m_mode == "File") {
         readLutFile();
     } else {

@@ -1,5 +1,6 @@
 #include "nodes/debayer/highspeed/HighSpeedFilters.h"
 
+#include "Portabel/CordalIP/InterpolationFunction.h"
 #include "foundation/ErrorValue.h"
 
 #include <algorithm>
@@ -10,6 +11,7 @@ namespace Kova
 namespace
 {
 
+using Tobrik::sinc;
 using Filter = HighSpeedFilters::Filter;
 using Weights = std::array<std::array<double, HighSpeedFilters::mostTaps>, HighSpeedFilters::mostTaps>;
 
@@ -34,12 +36,6 @@ constexpr Phase phaseTable[HighSpeedFilters::phases] = {
     {{-0.25, -0.5}, true, {0.25, -1.75}}, {{0.5, -0.25}, false, {1.75, -1.75}}, {{0.25, 0.0}, false, {1.25, -1.75}},
     {{0.0, -0.75}, true, {0.75, -1.75}},
 };
-
-double sinc(double t)
-{
-    const double angle = M_PI * t;
-    return t == 0.0 ? 1.0 : std::sin(angle) / angle;
-}
 
 /// Searches the scale at which the rounded weights add up to one. Equal weights round together, so there may be none.
 Filter quantise(const Weights& weights, std::size_t size)

@@ -1,6 +1,9 @@
 #include "nodes/debayer/simple/WorkingImage.h"
 
-#include "nodes/debayer/SiteRows.h"
+#include "foundation/ErrorValue.h"
+#include "nodes/shared/MosaicRows.h"
+
+#include <algorithm>
 
 namespace Kova
 {
@@ -37,14 +40,12 @@ void ExpandBorder4Pixel(const Tobrik::matrix<std::uint16_t>& mosaic, Image& outp
             output.adjust(3, rows + 2 * frameWidth, cols + 2 * frameWidth, {}, allocator);
         },
         "ExpandBorder4Pixel failed");
-    for (int y = 0; y < output.rows(); ++y) {
-        const std::uint16_t* in = mosaic.rowAddress(mirrored(y - frameWidth, rows));
-        std::uint16_t* out = output.plane(0).rowAddress(y) + frameWidth;
-        std::copy_n(in, cols, out);
-        for (int distance = 1; distance <= frameWidth; ++distance)
-            for (const int x : {-distance, cols - 1 + distance})
-                out[x] = in[mirrored(x, cols)];
+    for (int y = 0; y < rows; ++y) {
+        std::uint16_t* const out = output.plane(0).rowAddress(y + frameWidth) + frameWidth;
+        std::copy_n(mosaic.rowAddress(y), cols, out);
+        mirrorEnds(out, cols, frameWidth);
     }
+    mirrorTopAndBottom(output.plane(0), frameWidth);
 }
 
 void BayerToSparseRGB(Image& image)

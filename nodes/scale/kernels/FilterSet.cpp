@@ -1,5 +1,6 @@
 #include "nodes/scale/kernels/FilterSet.h"
 
+#include "Portabel/CordalIP/InterpolationFunction.h"
 #include "nodes/scale/kernels/TabledKernels.h"
 
 #include <algorithm>
@@ -13,7 +14,6 @@ namespace Kova
 namespace
 {
 
-constexpr double pi = 3.141592653589793;
 constexpr double tolerance = 0.001;
 /// How often the centre of a kernel is corrected at most.
 constexpr int usualCorrections = 100;
@@ -24,15 +24,10 @@ int roundHalfAway(double value)
     return static_cast<int>(value >= 0.0 ? std::floor(value + 0.5) : std::ceil(value - 0.5));
 }
 
-double sinc(double x)
-{
-    return x == 0.0 ? 1.0 : std::sin(pi * x) / (pi * x);
-}
-
 double lanczosWeight(double x, double cutoff, double halfWidth)
 {
     const double t = std::fabs(x * cutoff);
-    return halfWidth > t ? sinc(t) * sinc(t / halfWidth) : 0.0;
+    return halfWidth > t ? Tobrik::sinc(t) * Tobrik::sinc(t / halfWidth) : 0.0;
 }
 
 /// Up to this sharpness all Lanczos kernels of a ratio pass validateKernel, given the usual corrections. To find it
@@ -96,7 +91,8 @@ public:
     {
         const double cutoff = m_cutoff > 0.9 ? m_cutoff * 0.9 : m_cutoff;
         const auto make = [&](double offset) {
-            sample(kernel, offset, std::max(m_sharpness, 1) / 100.0, [&](double x) { return Kova::sinc(x * cutoff); });
+            sample(kernel, offset, std::max(m_sharpness, 1) / 100.0,
+                   [&](double x) { return Tobrik::sinc(x * cutoff); });
         };
         double offset = target;
         make(offset);

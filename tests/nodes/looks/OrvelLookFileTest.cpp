@@ -23,7 +23,7 @@ TEST(OrvelLookFile, ReadsWhatTheFileHolds)
 {
     OrvelLookFile look;
     EXPECT_EQ(read(look, ""), "");
-    EXPECT_EQ(look.getSlope(), (OrvelLookFile::Triple{1, 1, 1}));
+    EXPECT_EQ(look.getSlope(), (RgbTriplet{1, 1, 1}));
     EXPECT_TRUE(look.getToneMapLut().isEmpty());
 
     EXPECT_EQ(read(look, "<ToneMapLut rows=' 3x' cols='2'>1 2 3 4 5 6 7</ToneMapLut><Saturation>0.5 9</Saturation>"
@@ -31,9 +31,9 @@ TEST(OrvelLookFile, ReadsWhatTheFileHolds)
                          "<SOPNode><Offset>0.1 0.2<!-- blue: -->0.3 x</Offset><Power>1 2 3</Power></SOPNode>"),
               "");
     EXPECT_EQ(look.getSaturation(), 0.5);
-    EXPECT_EQ(look.getPrinterLight(), (OrvelLookFile::Triple{0.1, -0.2, 0.3}));
-    EXPECT_EQ(look.getOffset(), (OrvelLookFile::Triple{0.1, 0.2, 0.3}));
-    EXPECT_EQ(look.getPower(), (OrvelLookFile::Triple{1, 2, 3}));
+    EXPECT_EQ(look.getPrinterLight(), (RgbTriplet{0.1, -0.2, 0.3}));
+    EXPECT_EQ(look.getOffset(), (RgbTriplet{0.1, 0.2, 0.3}));
+    EXPECT_EQ(look.getPower(), (RgbTriplet{1, 2, 3}));
     const auto& lut = look.getToneMapLut();
     ASSERT_EQ(lut.depth(), 3u);
     EXPECT_EQ(std::vector<std::uint16_t>(lut.channel(0), lut.channel(2)),

@@ -52,7 +52,7 @@ void ImageInputCpuNode::mapSamples(NodePortOut& port, const FrameInfo& frame)
 }
 
 ImageInputPlugin::ImageInputPlugin()
-    : NodePluginInterface("Image file data", 6, [] {
+    : NodePluginInterface("Image file data", FeatureLevel::withDisabling, [] {
           NodeInterface type;
           type.typeName = "ImageInput";
           type.version = {1, 0, 0, 1};

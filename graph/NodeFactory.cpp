@@ -58,7 +58,7 @@ ErrorValue NodeFactory::fixNodePortNames(const NodeInterface& type, Node& node) 
 ErrorValue NodeFactory::addCpuNode(MetaNode::Implementations& nodes, const NodeInterface& type,
                                    const NodeArguments& arguments) const
 {
-    if (!type.hasCpuImplementation() && type.featureLevel < 12)
+    if (!type.hasCpuImplementation() && type.featureLevel < FeatureLevel::full)
         return {};
     std::unique_ptr<Node> node = type.hasCpuImplementation() ? type.createCpuNode(arguments) : nullptr;
     if (!node)

@@ -9,23 +9,21 @@ namespace Kova
 namespace
 {
 
-constexpr int oldestFeatureLevel = 3;
-
-/// Plug-ins of older feature levels leave questions of the later ones unanswered.
-NodeInterface answersOf(NodeInterface type, int featureLevel)
+/// The type as graphs see it: without what lies beyond the feature level, its parameters sorted by key.
+NodeInterface limitedToLevel(NodeInterface type, int featureLevel)
 {
-    if (featureLevel < 5)
+    if (featureLevel < FeatureLevel::withLabels)
         type.labels.clear();
-    if (featureLevel < 7)
+    if (featureLevel < FeatureLevel::withAllowedValues)
         for (NodeMessageDefinition& parameter : type.parameters)
             parameter.allowedValues.clear();
-    if (featureLevel < 10 || !type.inPorts.empty()) {
+    if (featureLevel < FeatureLevel::withModes || !type.inPorts.empty()) {
         type.hasModes = false;
         type.modes.clear();
     }
-    type.canBeDisabled &= featureLevel >= 6;
-    type.supportsThreading &= featureLevel >= 9;
-    type.supportsProxyMode &= featureLevel >= 11;
+    type.canBeDisabled &= featureLevel >= FeatureLevel::withDisabling;
+    type.supportsThreading &= featureLevel >= FeatureLevel::withThreading;
+    type.supportsProxyMode &= featureLevel >= FeatureLevel::withProxyMode;
     std::stable_sort(type.parameters.begin(), type.parameters.end(),
                      [](const auto& a, const auto& b) { return a.key < b.key; });
     return type;
@@ -51,14 +49,14 @@ std::string joined(const std::vector<std::string>& names)
 ErrorValue PluginManager::registerStaticPlugin(NodePluginInterface plugin)
 {
     const int featureLevel = plugin.getFeatureLevel();
-    if (featureLevel < oldestFeatureLevel)
+    if (featureLevel < FeatureLevel::basic)
         return ErrorValue("Plugin has incompatible feature level %d. Required level is %d or higher", featureLevel,
-                          oldestFeatureLevel)
+                          FeatureLevel::basic)
             .addContext("Error loading static linked plugin.");
     const auto kept = std::make_shared<NodePluginInterface>(std::move(plugin));
     for (const std::string& name : kept->getNodeTypes()) {
         m_types.emplace(name,
-                        Record{kept, std::make_shared<NodeInterface>(answersOf(*kept->find(name), featureLevel))});
+                        Record{kept, std::make_shared<NodeInterface>(limitedToLevel(*kept->find(name), featureLevel))});
         logMessage("loadPlugins: %s", name);
     }
     return {};

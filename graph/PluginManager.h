@@ -10,23 +10,26 @@
 namespace Kova
 {
 
-/// All node types that graphs can use.
+/// Holds the registered plug-ins, and so knows all node types that graphs can use.
 class PluginManager : public ErrorObject
 {
 public:
     PluginManager() : ErrorObject("PluginManager") {}
 
-    /// Keeps the plug-in. A type that another one has brought already stays as it is.
+    /// Adds the types of the plug-in; where a name is taken, the earlier type stays. Fails for a feature level below
+    /// FeatureLevel::basic.
     ErrorValue registerStaticPlugin(NodePluginInterface plugin);
-    /// Nodes that exist go on working.
+    /// Forgets all plug-ins and their types. Nodes that were made from them go on working.
     ErrorValue unloadPlugins();
 
-    /// The plug-in that has brought the type; null where none has.
+    /// The plug-in that holds the type; null for an unknown type.
     NodePluginInterface* find(const std::string& typeName) const;
-    /// The type itself, as far as the feature level of its plug-in tells about it.
+    /// The type, without what lies beyond the feature level of its plug-in and with its parameters sorted by key. Null
+    /// for an unknown type.
     std::shared_ptr<const NodeInterface> findType(const std::string& typeName) const;
     std::vector<std::string> getNodeTypes() const;
-    /// The element that a graph description needs for a node of the type, to be filled in. Empty for unknown types.
+    /// A <node> element of a graph description, with the defaults of the type and with blanks for the id and the
+    /// connections. Empty for an unknown type.
     std::string writeNodeXmlTemplate(const std::string& typeName) const;
 
 private:

@@ -12,18 +12,20 @@
 namespace Kova
 {
 
-/// A set of node types. All are linked into the library; none is loaded from outside.
+/// A plug-in: a set of node types that are registered together. All plug-ins are linked into the library; none is
+/// loaded from a file.
 class NodePluginInterface
 {
 public:
+    /// The order of `getNodeTypes`.
     enum class TypeOrder
     {
         ByName,
         AsGiven
     };
 
-    /// `name` is the label of types that have none of their own. The feature level tells which questions are answered
-    /// (see PluginManager).
+    /// Types without a label get `name` as theirs. `featureLevel` is one of FeatureLevel. Throws where a type has no
+    /// name, or two have the same.
     NodePluginInterface(std::string name, int featureLevel, std::vector<NodeInterface> types,
                         TypeOrder order = TypeOrder::ByName);
 
@@ -33,12 +35,12 @@ public:
     /// Null where the plug-in lacks the type.
     const NodeInterface* find(const std::string& typeName) const;
 
-    /// Named values of the plug-in as a whole; empty for names that it has not declared.
+    /// A plug-in may have settings of its own, which belong to no node. Empty for a name that was not declared.
     boost::any getPluginValue(const std::string& name) const;
-    /// What isn't a declared value of the declared type is discarded, which is no error.
+    /// A name that was not declared, or a value of another type than the initial one, is ignored without an error.
     ErrorValue setPluginValue(const std::string& name, boost::any value);
     void declareValue(const std::string& name, boost::any initial) { m_values[name].swap(initial); }
-    /// For a plug-in that acts on its values instead of keeping them. What the action throws is the result.
+    /// With an action, `setPluginValue` calls it instead of storing the value, and returns what it throws.
     using ValueAction = std::function<void(const std::string& name, const boost::any& value)>;
     void setValueAction(ValueAction action) { m_valueAction = std::move(action); }
 

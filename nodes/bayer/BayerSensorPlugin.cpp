@@ -20,7 +20,7 @@ std::unique_ptr<NodePluginInterface> makeBayerSensorPlugin(NodeInterface debayer
 {
     constexpr Capabilities alwaysOn{false, false};
     return std::make_unique<NodePluginInterface>(
-        "Bayer Sensor", 12,
+        "Bayer Sensor", FeatureLevel::full,
         std::vector<NodeInterface>{
             std::move(debayering),
             twinNodeType<BayerPatternColors>("BayerPatternColors", {1, 0, 0, 1}, withoutThreading),

@@ -84,7 +84,7 @@ void main()
 std::unique_ptr<NodePluginInterface> makeAcesPlugin()
 {
     std::vector<NodeInterface> types{twinNodeType<Aces>("ACES", {1, 0, 0, 5})};
-    return std::make_unique<NodePluginInterface>("ACES", 12, std::move(types));
+    return std::make_unique<NodePluginInterface>("ACES", FeatureLevel::full, std::move(types));
 }
 
 }

@@ -48,7 +48,8 @@ std::unique_ptr<NodePluginInterface> makeColorNodesPlugin()
         if (type.typeName.find("Matrix") != std::string::npos)
             type.labels.push_back("Matrix");
     }
-    return std::make_unique<NodePluginInterface>("", 9, std::move(types), NodePluginInterface::TypeOrder::AsGiven);
+    return std::make_unique<NodePluginInterface>("", FeatureLevel::withThreading, std::move(types),
+                                                 NodePluginInterface::TypeOrder::AsGiven);
 }
 
 }

@@ -96,7 +96,7 @@ std::unique_ptr<NodePluginInterface> makeCameraLutsPlugin()
         twinNodeType<DebayerLuts>("DebayerLuts", {1, 0, 0, 1}),
         twinNodeType<OrvelLuMaLu, OrvelLuMaLuGpu>("OrvelLuMaLu", {1, 0, 0, 3}),
     };
-    auto plugin = std::make_unique<NodePluginInterface>("KOVA Cameras", 12, std::move(types));
+    auto plugin = std::make_unique<NodePluginInterface>("KOVA Cameras", FeatureLevel::full, std::move(types));
     plugin->setValueAction([](const std::string& name, const boost::any& value) {
         if (name != "TableLuts")
             throw ErrorValue("unkown attribute '%s'", name);

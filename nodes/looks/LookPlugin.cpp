@@ -20,7 +20,7 @@ std::unique_ptr<NodePluginInterface> makeLookPlugin()
         twinNodeType<KovaLookLutDecoder>("KovaLookLutDecoder", {1, 0, 0, 2}, withoutThreading),
         twinNodeType<KovaLookModifier>("KovaLookModifier", {1, 0, 0, 2}, withoutThreading),
     };
-    return std::make_unique<NodePluginInterface>("Look", 12, std::move(types));
+    return std::make_unique<NodePluginInterface>("Look", FeatureLevel::full, std::move(types));
 }
 
 }

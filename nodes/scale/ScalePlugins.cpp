@@ -55,7 +55,7 @@ NodeInterface resizeType(const char* name, bool hasFixedOutputSize, const std::s
 std::unique_ptr<NodePluginInterface> makeDownScalePlugin()
 {
     return std::make_unique<NodePluginInterface>(
-        "Scale", 12,
+        "Scale", FeatureLevel::full,
         std::vector<NodeInterface>{twinNodeType<DownScale, DownScaleGpu>("DownScale", {1, 0, 0, 19}),
                                    downScale32Type("DownScale32", {1, 0, 0, 3}, false),
                                    downScale32Type("DownScale32Preset", {1, 0, 0, 4}, true),
@@ -66,13 +66,14 @@ std::unique_ptr<NodePluginInterface> makeDownScalePlugin()
 std::unique_ptr<NodePluginInterface> makeCropPlugin()
 {
     return std::make_unique<NodePluginInterface>(
-        "Crop", 3, std::vector<NodeInterface>{twinNodeType<Crop>("Crop", {1, 0, 0, 1}, withoutThreading)});
+        "Crop", FeatureLevel::basic,
+        std::vector<NodeInterface>{twinNodeType<Crop>("Crop", {1, 0, 0, 1}, withoutThreading)});
 }
 
 std::unique_ptr<NodePluginInterface> makeResizePlugin()
 {
     return std::make_unique<NodePluginInterface>(
-        "", 9,
+        "", FeatureLevel::withThreading,
         std::vector<NodeInterface>{
             resizeType("resample", true, {"scaleFractionNumerator", "scaleFractionDenominator", "scaleAnamorph"}),
             resizeType("ResampleByScale", false, {"width", "height"})});

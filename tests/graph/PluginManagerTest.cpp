@@ -59,10 +59,11 @@ TEST(PluginManager, DescribesATypeAsItsLatestPluginDoes)
 TEST(NodePluginInterface, ListsItsTypesByNameOrAsGiven)
 {
     const std::vector<NodeInterface> types{typeNamed("b"), typeNamed("a")};
-    EXPECT_EQ(NodePluginInterface("", 12, types).getNodeTypes(), (Names{"a", "b"}));
-    EXPECT_EQ(NodePluginInterface("", 12, types, NodePluginInterface::TypeOrder::AsGiven).getNodeTypes(),
-              (Names{"b", "a"}));
-    EXPECT_THROW(NodePluginInterface("", 12, {types[0], types[1], types[0]}), ErrorValue);
+    EXPECT_EQ(NodePluginInterface("", FeatureLevel::full, types).getNodeTypes(), (Names{"a", "b"}));
+    EXPECT_EQ(
+        NodePluginInterface("", FeatureLevel::full, types, NodePluginInterface::TypeOrder::AsGiven).getNodeTypes(),
+        (Names{"b", "a"}));
+    EXPECT_THROW(NodePluginInterface("", FeatureLevel::full, {types[0], types[1], types[0]}), ErrorValue);
 }
 
 }

@@ -47,7 +47,7 @@ protected:
         gpuOnly.typeName = "GpuOnly";
         plugins.registerStaticPlugin(ImageInputPlugin());
         plugins.registerStaticPlugin({"Tested",
-                                      12,
+                                      FeatureLevel::full,
                                       {imageNodeType<Adder>("Adder", {1, 0, 0, 0}), sumType("Sum", {"in", "mask"}),
                                        sumType("Misnamed", {"in", "mask", "third"}), clinging, gpuOnly}});
         factory.setGpuEnabled(false);
@@ -170,7 +170,7 @@ TEST_F(ProcessorTest, GivesANewNodeWhatItWorksWith)
         given = arguments.gpu;
         return node;
     };
-    plugins.registerStaticPlugin({"Sources", 12, {type}});
+    plugins.registerStaticPlugin({"Sources", FeatureLevel::full, {type}});
     FileOutputManager files;
     ostra::Gpu gpu;
     ProcessorMetaGraph own(

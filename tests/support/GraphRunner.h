@@ -19,7 +19,7 @@ public:
         BasicLogger::instance().disableAll();
         engine.setGpuEnabled(gpu != nullptr);
         engine.setGpu(gpu);
-        engine.pluginManager().registerStaticPlugin({"Tested", 12, std::move(types)}).throwIfError();
+        engine.pluginManager().registerStaticPlugin({"Tested", FeatureLevel::full, std::move(types)}).throwIfError();
         registerBuiltInPlugins(engine.pluginManager()).throwIfError();
         engine.initGpu(Memory::ManagedMemAllocator()).throwIfError();
         if (isStrict)

@@ -71,6 +71,14 @@ TEST(DebayerZarn1Sharp, EvensOutTheGreensOfACell)
     }
 }
 
+TEST(ExpandBorder4Pixel, EqualsItsPlainForm)
+{
+    const Image mosaic = noiseImage(1, 5, 6);
+    Image framed;
+    ExpandBorder4Pixel(mosaic.plane(0), framed, Memory::StandardMemAllocator());
+    EXPECT_EQ(crcOf(framed.plane(0)), crcOf(withMirroredBorder(mosaic, 4).plane(0)));
+}
+
 TEST(BayerToSparseRGB, KeepsEachSampleInThePlaneOfItsColor)
 {
     Image image = workingImage(4, 4, [](int y, int x) { return 10 * y + x; });

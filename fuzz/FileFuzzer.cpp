@@ -1,5 +1,6 @@
 #include "foundation/BasicLogger.h"
 #include "foundation/File.h"
+#include "foundation/Xml.h"
 #include "foundation/lut/SKlut.h"
 #include "foundation/memory/MemoryManager.h"
 #include "fuzz/MemoryFile.h"
@@ -8,16 +9,43 @@
 #include "nodes/bayer/deadpixel/UserPixelMask.h"
 #include "nodes/debayer/stored/DeBayerLUT.h"
 #include "nodes/looks/OrvelLookFile.h"
+#include "nodes/scale/multiphase/DownscaleReference.h"
 #include "nodes/scale/multiphase/MultiphaseFilterSet.h"
 #include "support/GraphRunner.h"
 #include "support/TestImages.h"
 
+#include <cstdlib>
 #include <filesystem>
 
 using namespace Kova;
 
 namespace
 {
+
+/// The levels below a node that have children.
+int depthBelow(const TiXmlNode& node)
+{
+    int depth = 0;
+    for (const TiXmlNode* child = node.FirstChild(); child; child = child->NextSibling())
+        if (!child->NoChildren())
+            depth = std::max(depth, 1 + depthBelow(*child));
+    return depth;
+}
+
+/// No text gets the parser deeper than the limit, not even one that fails in the end. Just below the limit, a few
+/// hidden tags are enough to show it.
+void checkXmlDepth(const std::string& text)
+{
+    std::string nested;
+    for (int level = 2; level < maxXmlDepth; ++level)
+        nested += "<a>";
+    for (const std::string& whole : {text, nested + text}) {
+        TiXmlDocument document;
+        parseXml(document, whole);
+        if (depthBelow(document) > maxXmlDepth)
+            std::abort();
+    }
+}
 
 template <class T>
 void readLut(const std::string& path, LutFormat format)
@@ -58,6 +86,11 @@ void scaleByFilterFile(const std::string& path)
 {
     static test::GraphRunner graph;
     Image picture = test::noiseImage(1, 13, 16);
+    // A large result is allowed, but takes minutes and shows nothing new.
+    ImageShape result;
+    asResult([&] { result = referenceShape(shapeOf(picture), MultiphaseFilterSet::readFile(path)); });
+    if (result.rows * result.cols > 1 << 16)
+        return;
     graph.engine.setXmlData(
         R"(<ipgraph><node id="ImageInput" type="ImageInput"/><node id="scale" type="DownScaleFilterFile">
         <connection parent="ImageInput"/></node></ipgraph>)");
@@ -133,6 +166,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (size == 0)
         return 0;
     BasicLogger::instance().disableAll();
+    checkXmlDepth({data + 1, data + size});
     const MemoryFile file(data + 1, size - 1);
     asResult([&] { readers[static_cast<std::uint8_t>(data[0] - '0') % std::size(readers)](file.path()); });
     return 0;

@@ -84,6 +84,9 @@ ErrorValue copyImageData(const Kova::ParallelProcessor& parallel, const Tobrik::
         const ErrorValue result = container.allocPlanarImage(image.rows(), image.cols(), 0);
         if (result.isError())
             return result;
+        for (int color = image.planeCount(); color < 3; ++color)
+            for (int row = 0; row < image.rows(); ++row)
+                std::fill_n(&container.pix(color, row, 0), image.cols(), T(0));
     }
     if (container.width() != image.cols() || container.height() != image.rows())
         return ErrorValue(ErrorCodes::ResultCopy, "copyImageData: image size mismatch %dx%d != %dx%d", image.cols(),

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <malloc.h>
 #include <string>
 #include <vector>
 
@@ -85,6 +86,14 @@ TEST(CopyImageData, AllocatesForAnEmptyContainerOnly)
     EXPECT_EQ(pixel(container, 1, 0), (std::vector<int>{11, 111, 211}));
     EXPECT_EQ(describe(copyImageData({}, makeImage(3, 4, 6), container)),
               "1300 copyImageData: image size mismatch 6x4 != 5x2");
+
+    Container red;
+    mallopt(M_PERTURB, 0x55); // new memory is often 0 by chance
+    const ErrorValue onePlane = copyImageData({}, makeImage(1), red);
+    mallopt(M_PERTURB, 0);
+    ASSERT_EQ(describe(onePlane), "");
+    EXPECT_EQ(pixel(red, 0, 0), (std::vector<int>{1, 0, 0}));
+    EXPECT_EQ(pixel(red, 1, 4), (std::vector<int>{15, 0, 0}));
 
     container.allocMonochromeImage(2, 5);
     EXPECT_EQ(describe(copyImageData({}, makeImage(1), container)),

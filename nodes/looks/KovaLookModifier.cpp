@@ -10,6 +10,13 @@ namespace Kova
 namespace
 {
 
+/// Unlike removeExtension, this also drops a dot that nothing follows.
+std::string lookNameOf(const std::string& path)
+{
+    const std::string file = fileNameOfPath(path);
+    return file.size() < 2 ? std::string() : file.substr(0, file.rfind('.'));
+}
+
 void store(const RgbTriplet& values, float (&fields)[3])
 {
     std::transform(values.begin(), values.end(), fields, [](double value) { return static_cast<float>(value); });
@@ -84,7 +91,7 @@ void KovaLookModifier::writeLook(MetaDataMap& metaData) const
     changeHeader(metaData, header ? *header : unset, [&](KovaFileHeaderV3& changed) {
         changed.imageContentInfo.ColorProcessingVersion = 4;
         KovaRawMeta::LookInfo& look = changed.imageContentInfo.Look;
-        const std::string name = removeExtension(fileNameOfPath(m_lookFileName));
+        const std::string name = lookNameOf(m_lookFileName);
         std::memset(look.Name, 0, sizeof look.Name);
         std::memcpy(look.Name, name.data(), std::min(name.size(), sizeof look.Name));
         look.LutPresent = 1;

@@ -77,6 +77,17 @@ private:
     NodeComChannel m_channel{&m_hub};
 };
 
+TEST(KovaLookModifier, NamesTheLookAfterItsFile)
+{
+    const TemporaryDirectory directory;
+    for (const auto& [file, name] : {std::pair{"warm.", "warm"}, {"warm", "warm"}, {"w", ""}}) {
+        FrameRunner<KovaLookModifier> runner;
+        runner.send("lookFileName", directory.write(file, lookWithLut(4096, 1, 17)));
+        runner.run(noiseImage(3, 4, 4));
+        EXPECT_STREQ(findFileHeader(runner.result())->imageContentInfo.Look.Name, name) << file;
+    }
+}
+
 TEST(KovaLookModifier, ReplacesTheLookOfAFrame)
 {
     const TemporaryDirectory directory;

@@ -212,11 +212,15 @@ ErrorValue downsampleNN(matrix<std::uint16_t>& destination, const matrix<std::ui
     };
     const float scaleX = scaleFor(source.cols(), destination.cols());
     const float scaleY = scaleFor(source.rows(), destination.rows());
+    // In a line of millions, floats may round beyond the end.
+    const auto nearest = [](int index, float scale, int length) {
+        return static_cast<int>(std::min<double>(static_cast<float>(index) * scale, length - 1));
+    };
     for (int y = 0; y < destination.rows(); ++y) {
-        const std::uint16_t* from = source.rowAddress(static_cast<int>(static_cast<float>(y) * scaleY));
+        const std::uint16_t* from = source.rowAddress(nearest(y, scaleY, source.rows()));
         std::uint16_t* to = destination.rowAddress(y);
         for (int x = 0; x < destination.cols(); ++x)
-            to[x] = from[static_cast<int>(static_cast<float>(x) * scaleX)];
+            to[x] = from[nearest(x, scaleX, source.cols())];
     }
     return {};
 }

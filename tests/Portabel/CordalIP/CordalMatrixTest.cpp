@@ -176,6 +176,18 @@ TEST(Matrix, ShrinksToTheNearestNeighbours)
     EXPECT_EQ(downsampleNN(small, one).message(),
               "Failed: <DataErr>  can't downsample since output image size [2][3] is larger than input image size "
               "[1][1]");
+
+    // As a float, the last index of so long a line is that of the element behind it.
+    constexpr int length = (1 << 24) + 4;
+    std::vector<std::uint16_t> samples(length + 1);
+    samples[length - 1] = 7;
+    for (const auto& [rows, cols] : {std::pair{1, length}, {length, 1}}) {
+        Matrix line;
+        line.map(rows, cols, {samples.data(), length * sizeof samples[0]});
+        Matrix ends(std::min(rows, 2), std::min(cols, 2));
+        EXPECT_FALSE(downsampleNN(ends, line).isError());
+        EXPECT_EQ(elements(ends), (std::vector<int>{0, 7}));
+    }
 }
 
 }

@@ -20,7 +20,9 @@ inline std::vector<Ratio> allRatios()
 {
     std::vector<Ratio> ratios{{2, 1},  {3, 1},  {3, 2},   {7, 4},   {8, 5},    {9, 5},
                               {15, 4}, {15, 8}, {45, 32}, {72, 37}, {135, 74}, {160, 111}};
-    ratios.insert(ratios.end(), tabledRatios().begin(), tabledRatios().end());
+    // For an insert here, gcc 12 on ARM gives a false warning about array bounds.
+    for (const Ratio& ratio : tabledRatios())
+        ratios.push_back(ratio);
     return ratios;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Portabel/CordalIP/ImageLimits.h"
 #include "foundation/ErrorObject.h"
 #include "io/readers/ImgReadOp.h"
 #include "io/readers/ReaderFormat.h"
@@ -24,7 +25,7 @@ struct ImageShape
 class SkImgReadOp : public ImgReadOp, public ErrorObject
 {
 public:
-    static constexpr std::int64_t maxPixels = std::int64_t{1} << 28;
+    static constexpr std::int64_t maxPixels = maxImagePixels;
 
     ErrorValue read(MetaDataMap& metaData, bool headerOnly) final;
     ErrorValue readHeader(MetaDataMap& metaData) final;

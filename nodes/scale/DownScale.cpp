@@ -3,6 +3,7 @@
 #include "foundation/HighPerfTimer.h"
 #include "nodes/scale/FailureLog.h"
 #include "nodes/scale/ImageWindow.h"
+#include "nodes/scale/OutputSize.h"
 #include "nodes/scale/kernels/DownScale3to2.h"
 #include "nodes/scale/multiphase/DownscaleReference.h"
 
@@ -62,7 +63,7 @@ void DownScale::planPasses(const ImageShape& input)
     planMainPass(input.rows, input.cols);
     planExtraPass(m_passes.back().rows(), m_passes.back().cols());
     planFrame(m_passes.back().rows(), m_passes.back().cols());
-    requirePixels(input, m_frame.dy, m_frame.dx);
+    requireOutputSize(input, m_frame.dy, m_frame.dx);
 }
 
 void DownScale::planMainPass(int rows, int cols)
@@ -119,29 +120,32 @@ void DownScale::planFrame(int rows, int cols)
     if (isHd)
         cutTo(centred(1920, 1080));
 
+    const auto fraction = [](std::int64_t length, int numerator, int denominator) {
+        return static_cast<int>(length * numerator / denominator);
+    };
     int width = m_frame.dx;
     int height = m_frame.dy;
     switch (m_aspect) {
     case Aspect::Ratio131:
-        height = width * 1556 / 2048;
+        height = fraction(width, 1556, 2048);
         if (m_workflow != Workflow::Full)
             mode = CropMode::Crop;
         break;
     case Aspect::Ratio133:
         if (isHd && mode == CropMode::Box)
-            width = height * 4 / 3;
-        height = width * 3 / 4;
+            width = fraction(height, 4, 3);
+        height = fraction(width, 3, 4);
         break;
     case Aspect::Ratio178:
-        height = width * 9 / 16;
+        height = fraction(width, 9, 16);
         break;
     case Aspect::Ratio185:
-        height = width * 100 / 185;
+        height = fraction(width, 100, 185);
         break;
     case Aspect::Ratio239:
         if (m_workflow == Workflow::TwoK)
             width = 2048;
-        height = width * 100 / 239;
+        height = fraction(width, 100, 239);
         if (m_anamorph == Anamorph::None && mode == CropMode::Crop)
             height *= 2;
         break;

@@ -1,6 +1,6 @@
 #include "nodes/scale/DownScaleGpu.h"
 
-#include "nodes/scale/multiphase/DownscaleReference.h"
+#include "nodes/scale/OutputSize.h"
 
 namespace Kova
 {
@@ -43,7 +43,7 @@ GpuPasses DownScaleGpu::gpuPasses(Frame& /*frame*/, const ImageShape& input) con
         length = scaledLength({filter.instep, filter.outstep}, length, cut);
         sizes.push_back(size);
     }
-    requirePixels(input, size.rows, size.cols);
+    requireOutputSize(input, size.rows, size.cols);
 
     GpuPasses passes;
     for (const Step& step : m_steps) {

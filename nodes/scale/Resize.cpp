@@ -1,6 +1,7 @@
 #include "nodes/scale/Resize.h"
 
 #include "Portabel/CordalIP/Resampler.h"
+#include "nodes/scale/OutputSize.h"
 
 #include <vector>
 
@@ -67,6 +68,7 @@ void Resize::prepare(Frame& /*frame*/, const ImageShape& input)
     }
     m_picture = m_hasFixedOutputSize ? wantedSize(input, remainder) : scaledSize(remainder);
     requireSize(m_picture);
+    requireOutputSize(input, padded(m_picture.rows), padded(m_picture.cols));
     const bool isCopy = m_picture.cols == m_area.dx && m_picture.rows == m_area.dy;
     if (!isCopy && (m_method < Bilinear || m_method > LastMethod))
         throw ErrorValue(" undefined resizing method. Please send a \"setMethod\" message")
@@ -84,10 +86,14 @@ ImageShape Resize::wantedSize(const ImageShape& input, const ImageShape& remaind
     return {0, m_outputHeight, m_outputWidth};
 }
 
+std::int64_t Resize::padded(std::int64_t length) const
+{
+    return m_for83DownSampling ? (length + 7) / 8 * 8 + 2 * border : length;
+}
+
 ImageShape Resize::outputShape(const ImageShape& input) const
 {
-    const auto padded = [&](int length) { return m_for83DownSampling ? (length + 7) / 8 * 8 + 2 * border : length; };
-    return {input.planes, padded(m_picture.rows), padded(m_picture.cols)};
+    return {input.planes, static_cast<int>(padded(m_picture.rows)), static_cast<int>(padded(m_picture.cols))};
 }
 
 void Resize::compute(const Image& input, Image& output, Frame& frame) const

@@ -26,6 +26,8 @@ private:
     bool setFor83DownSampling(const boost::any& value);
     void logViews(const ErrorObject& node, const Image& input, const Image& output) const;
     ImageShape wantedSize(const ImageShape& input, const ImageShape& remainder);
+    /// A side of the output for that side of the picture.
+    std::int64_t padded(std::int64_t length) const;
     void resizePlane(Tobrik::matrix<std::uint16_t>& destination, const Tobrik::matrix<std::uint16_t>& source) const;
 
     bool m_for83DownSampling = false;

@@ -1,5 +1,7 @@
 #include "nodes/scale/multiphase/DownscaleReference.h"
 
+#include "nodes/scale/OutputSize.h"
+
 namespace Kova
 {
 namespace
@@ -54,27 +56,16 @@ void filterPlane(Plane& output, const Plane& input, const MultiphaseFilterSet& f
 
 }
 
-void requirePixels(const ImageShape& input, std::int64_t outputRows, std::int64_t outputCols)
-{
-    if (input.rows > 0 && input.cols > 0 && (outputRows < 1 || outputCols < 1))
-        throw ErrorValue("can't scale %d x %d pixels to %d x %d", input.cols, input.rows, outputCols, outputRows);
-}
-
 ImageShape referenceShape(const ImageShape& input, const MultiphaseFilterSet& filterSet)
 {
     constexpr int longestSide = 65535;
     filterSet.check().addContext("invalid filter set").throwIfError();
     const std::int64_t rows = filterSet.outputLength(input.rows);
     const std::int64_t cols = filterSet.outputLength(input.cols);
-    requirePixels(input, rows, cols);
     if (std::max(rows, cols) > longestSide)
         throw ErrorValue("can't scale %d x %d pixels to %d x %d, the limit is %d", input.cols, input.rows, cols, rows,
                          longestSide);
-    // A few bytes of a filter file must not ask for gigabytes.
-    constexpr std::int64_t greatestEnlargement = 16;
-    if (rows > greatestEnlargement * input.rows || cols > greatestEnlargement * input.cols)
-        throw ErrorValue("can't scale %d x %d pixels to %d x %d, the limit is %d times the size", input.cols,
-                         input.rows, cols, rows, greatestEnlargement);
+    requireOutputSize(input, rows, cols);
     return {input.planes, static_cast<int>(rows), static_cast<int>(cols)};
 }
 

@@ -6,11 +6,8 @@
 namespace Kova
 {
 
-/// Throws where an input with pixels would give an output without.
-void requirePixels(const ImageShape& input, std::int64_t outputRows, std::int64_t outputCols);
-
-/// What a filter set makes of an image. Throws where the set fails its check, and where a side would be below 1 or
-/// above 65535: a file can ask for any size.
+/// What a filter set makes of an image. Throws where the set fails its check, where a side would be above 65535, and
+/// for what requireOutputSize refuses: a file can ask for any size.
 ImageShape referenceShape(const ImageShape& input, const MultiphaseFilterSet& filterSet);
 
 /// Applies a filter set in the plainest way, with rounding after each direction: what the fast passes are checked

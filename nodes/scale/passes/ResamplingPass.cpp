@@ -122,7 +122,7 @@ private:
     HorizontalFilter m_filter;
     const Tobrik::matrix<std::uint16_t>& m_input;
     Tobrik::matrix<std::uint16_t>& m_output;
-    const int m_ringStride;
+    const std::ptrdiff_t m_ringStride;
     Biased* m_ring;
     Biased* m_row;
 };

@@ -114,6 +114,10 @@ TEST(DownScale, FailsWithALineInTheLog)
         {{{"setDownScale", text("3_00")}}, 2, 2, "can't scale 2 x 2 pixels to 0 x 0"},
         {{{"setAspect", text("1_85")}, {"setCropmode", text("crop")}}, 2, 60, "can't scale 2 x 60 pixels to 1 x 0"},
         {{{"setComputingMethod", text("reference")}}, 9, 1, "can't scale 9 x 1 pixels to 6 x 0"},
+        {{{"setCropmode", text("crop")}},
+         30000,
+         2,
+         "can't scale 30000 x 2 pixels to 20000 x 15000, the limit is 268435456 pixels"},
         {{{"setMethod", 1}}, 2, 9, "DownSample3to2 failed.\n  - can't scale 2 x 9 pixels to 0 x 6"},
         {{{"maxCpuThreads", 0}}, 30, 30, "Number of threads for downsampling is to low!"},
         {{{"setMethod", 1}, {"maxCpuThreads", -1}}, 30, 30, "Number of threads for downsampling is to low!"},
@@ -220,6 +224,16 @@ TEST(DownScale, BlackensAroundTheFrame)
         for (int y = 0; y < c.rows; ++y)
             EXPECT_EQ(framed.plane(0).rowAddress(y)[960], y < c.top || y >= c.bottom ? 0 : 65535) << y;
     }
+}
+
+TEST(DownScale, BoxesAVeryWidePicture)
+{
+    const Image white = test::makeImage(1, 1, 900000, [](int, int, int) { return 65535; });
+    const Settings box{{"setDownScale", text("0_63")}, {"setCropmode", text("box")}, {"setAspect", text("1_31")}};
+    Runner runner;
+    const Image& boxed = run(runner, box, white);
+    ASSERT_EQ(boxed.sizeText(), "[1][1440000][1]");
+    EXPECT_EQ(boxed.plane(0).rowAddress(0)[720000], 65535);
 }
 
 TEST(ImageWindow, ReachesBeyondTheImage)

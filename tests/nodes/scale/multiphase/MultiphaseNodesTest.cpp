@@ -162,8 +162,8 @@ TEST(DownScaleFilterFile, AFileCanAskForAnySize)
     const std::pair<std::string, const char*> cases[] = {
         {filterFile(1, 2000000000), "can't scale 52 x 37 pixels to 104000000000 x 74000000000, the limit is 65535"},
         {filterFile(52, 65536), "can't scale 52 x 37 pixels to 65536 x 46631, the limit is 65535"},
-        {filterFile(1, 17), "can't scale 52 x 37 pixels to 884 x 629, the limit is 16 times the size"},
-        {filterFile(1, 16), "[3][832][592]"},
+        {filterFile(1, 374), "can't scale 52 x 37 pixels to 19448 x 13838, the limit is 268435456 pixels"},
+        {filterFile(1, 17), "[3][884][629]"},
         {filterFile(38, 1), "can't scale 52 x 37 pixels to 1 x 0"},
         {filterFile(-5, 2), "can't scale 52 x 37 pixels to -20 x -14"},
         {filterFile(0, 2), "invalid filter set\n  - invalid scale factor 0:2"},
@@ -174,6 +174,9 @@ TEST(DownScaleFilterFile, AFileCanAskForAnySize)
         runner.send("setFilterFile", directory.write("filter.xml", content));
         EXPECT_EQ(outcome(runner), expected);
     }
+    const MultiphaseFilterSet sixteenfold = MultiphaseFilterSet::readXml(filterFile(1, 16));
+    EXPECT_EQ(referenceShape({3, 1024, 1024}, sixteenfold).cols, 16384);
+    EXPECT_THROW(referenceShape({3, 1024, 1025}, sixteenfold), ErrorValue);
 }
 
 TEST(DownscaleReference, FollowsTheStepsWhereTheyDescribeTheRatio)

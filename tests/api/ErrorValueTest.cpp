@@ -24,7 +24,7 @@ TEST(PublicErrorValue, HoldsCodeTextAndFlag)
     EXPECT_EQ(std::string(ErrorValue("%5000d", 1).getMsg()).size(), 2047u);
 
     const char* noFormat = nullptr;
-    EXPECT_TRUE(error.setError(noFormat).isError());
+    EXPECT_TRUE(error.setError(noFormat, 1).isError());
     EXPECT_STREQ(error.getMsg(), "");
 
     error.clearError();

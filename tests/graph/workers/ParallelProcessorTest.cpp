@@ -1,12 +1,16 @@
 #include "graph/workers/ParallelProcessor.h"
 
+#include "support/Progress.h"
+
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <ctime>
 #include <set>
 #include <stdexcept>
 
 #include <malloc.h>
+#include <pthread.h>
 
 namespace Kova
 {
@@ -37,6 +41,50 @@ TEST(ThreadPool, KeepsNothingOfARunWithoutWorkers)
     for (int i = 0; i < 10000; ++i)
         pool.runJobs(3, [](int) {});
     EXPECT_LT(mallinfo2().uordblks, before + 10000);
+}
+
+TEST(ThreadPool, WorkersTakeJobsAndSleepBetweenRuns)
+{
+    constexpr int threads = 4;
+    ThreadPool pool;
+    ASSERT_FALSE(pool.setNumThreads(threads - 1).isError());
+    ParallelProcessor processor;
+    processor.setThreadPool(&pool);
+    processor.setNumThreads(threads);
+    const std::thread::id caller = std::this_thread::get_id();
+    // The second run has to wake the workers.
+    for (int run = 0; run < 2; ++run) {
+        // No job ends before all have begun, so each needs a thread of its own.
+        test::Progress begun;
+        std::atomic<bool> waitedInVain{false};
+        std::mutex lock;
+        std::vector<clockid_t> workerClocks;
+        processor.planes(threads, [&](int) {
+            begun.step();
+            if (!waitedInVain && !begun.reaches(threads))
+                waitedInVain = true;
+            const std::lock_guard<std::mutex> locked(lock);
+            if (std::this_thread::get_id() != caller)
+                pthread_getcpuclockid(pthread_self(), &workerClocks.emplace_back());
+        });
+        ASSERT_FALSE(waitedInVain) << run;
+
+        // However busy the machine is, the processor time of a thread that sleeps stands still.
+        const auto workerTime = [&] {
+            std::chrono::nanoseconds sum{};
+            for (const clockid_t clock : workerClocks) {
+                timespec time{};
+                clock_gettime(clock, &time);
+                sum += std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+            }
+            return sum;
+        };
+        ASSERT_TRUE(test::becomesTrue([&] {
+            const auto before = workerTime();
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            return workerTime() == before;
+        }));
+    }
 }
 
 TEST(ParallelProcessor, UsesNoMoreWorkersThanItMay)

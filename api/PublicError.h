@@ -55,7 +55,7 @@ KovaRaw::ErrorValue asPublicResult(int defaultCode, Work&& work) noexcept
     } catch (const KovaRaw::ErrorValue& error) {
         return error.getErrorCode() ? error : KovaRaw::ErrorValue(defaultCode, "%s", error.getMsg());
     } catch (...) {
-        return toPublic(Kova::asResult([] { throw; }), defaultCode);
+        return toPublic(Kova::caughtError(), defaultCode);
     }
 }
 

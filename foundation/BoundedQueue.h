@@ -2,7 +2,7 @@
 
 #include <condition_variable>
 #include <cstdint>
-#include <deque>
+#include <list>
 #include <mutex>
 #include <optional>
 
@@ -44,7 +44,7 @@ public:
     void clear()
     {
         // Ahead of the lock, so that the messages' destructors run without it.
-        std::deque<Message> dropped;
+        std::list<Message> dropped;
         const std::lock_guard<std::mutex> lock(m_lock);
         dropped.swap(m_messages);
         ++m_clearCount;
@@ -63,7 +63,8 @@ private:
     mutable std::mutex m_lock;
     std::condition_variable m_hasRoom;
     std::condition_variable m_hasNews;
-    std::deque<Message> m_messages;
+    /// An empty deque would take memory, which `clear` must not need: destructors call it.
+    std::list<Message> m_messages;
     std::uint64_t m_clearCount = 0;
 };
 

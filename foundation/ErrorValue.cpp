@@ -36,4 +36,24 @@ ErrorValue& ErrorValue::prepend(const std::string& text)
     return *this;
 }
 
+ErrorValue caughtError() noexcept
+{
+    try {
+        try {
+            throw;
+        } catch (const ErrorValue& error) {
+            return error;
+        } catch (const std::exception& exception) {
+            return ErrorValue("%s", exception.what());
+        } catch (...) {
+            return ErrorValue("unknown exception");
+        }
+    } catch (...) {
+        // A string keeps a text as short as this inside of itself.
+        ErrorValue error;
+        error.setError(std::string("out of memory"));
+        return error;
+    }
+}
+
 }

@@ -112,6 +112,9 @@ private:
     bool m_isError = false;
 };
 
+/// The exception that is being handled, as an error. Where there is no memory left for its text, that is the error.
+ErrorValue caughtError() noexcept;
+
 /// Runs the work and turns whatever it throws into a returned error.
 template <class Work>
 ErrorValue asResult(Work&& work) noexcept
@@ -123,12 +126,8 @@ ErrorValue asResult(Work&& work) noexcept
         } else {
             return std::forward<Work>(work)();
         }
-    } catch (const ErrorValue& error) {
-        return error;
-    } catch (const std::exception& exception) {
-        return ErrorValue("%s", exception.what());
     } catch (...) {
-        return ErrorValue("unknown exception");
+        return caughtError();
     }
 }
 

@@ -40,8 +40,13 @@ ErrorValue MemoryManager::requestMemory(void*& memory, std::size_t size)
         logError("allocMemory: out of memory");
         return ErrorValue("Could not request memory.");
     }
+    try {
+        blocks.emplace(block, true);
+    } catch (...) {
+        ::operator delete(block);
+        throw;
+    }
     m_total += size;
-    blocks.emplace(block, true);
     memory = block;
     return {};
 }

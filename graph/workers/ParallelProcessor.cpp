@@ -14,16 +14,13 @@ ErrorValue runOnNewThreads(int count, const ThreadPool::Job& job)
 {
     std::vector<std::thread> threads;
     threads.reserve(static_cast<std::size_t>(count));
-    ErrorValue result;
-    try {
+    const ErrorValue started = asResult([&] {
         for (int index = 0; index < count; ++index)
             threads.emplace_back(job, index);
-    } catch (const std::exception&) {
-        result.setError("Error creating thread, out of resources");
-    }
+    });
     for (std::thread& thread : threads)
         thread.join();
-    return result;
+    return started.isError() ? ErrorValue("Error creating thread, out of resources") : ErrorValue();
 }
 
 /// The pool may have more workers than this run is to use: it gets one job for each thread, which take turns at ours.

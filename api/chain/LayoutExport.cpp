@@ -251,7 +251,7 @@ std::string exportDescription(const std::string& description, bool withGrid)
     return printed(ip);
 }
 
-std::string exportLayout(TiXmlElement graph, const ProcessingGraphSettings* settings)
+std::string exportLayout(TiXmlElement& graph, const ProcessingGraphSettings* settings)
 {
     removeInputNode(graph);
     TiXmlElement ip("ip");

@@ -21,14 +21,18 @@ struct NodePlace
     int rowExtent = 1;
 };
 
-/// The nodes of an "ipgraph" element that its root leads to, chain after chain. Each branch has rows of its own, and a
-/// node stands to the right of all its parents.
+/// Places the nodes of an "ipgraph" element, beginning with the node that has no inputs. Each branch gets rows of its
+/// own, and a node stands to the right of all its parents. Nodes that the first one doesn't lead to are left out.
 std::vector<NodePlace> computeLayout(const TiXmlElement& graph);
 
-/// An "ip" document around a graph description, with or without its nodes on a grid.
+/// The text of an "ip" document for a graph editor: the description and, with `withGrid`, places for its nodes, eight
+/// to a row.
 std::string exportDescription(const std::string& description, bool withGrid);
-/// An "ip" document with a graph, less its input node, and the computed layout. With settings the master control comes
-/// first.
-std::string exportLayout(TiXmlElement graph, const ProcessingGraphSettings* settings);
+/// The same with the places of `computeLayout`. With settings, the document begins with the master control, which ties
+/// an editor's controls for white balance and exposure to the nodes that depend on them.
+///
+/// The input node is removed from `graph` itself, because TinyXML aborts where the copy of an element runs out of
+/// memory.
+std::string exportLayout(TiXmlElement& graph, const ProcessingGraphSettings* settings);
 
 }

@@ -36,4 +36,10 @@ ErrorValue NodeComChannel::close()
     return m_hub->deliver(m_owner, std::exchange(m_pending, {}));
 }
 
+void NodeComChannel::abandon()
+{
+    m_isOpen = false;
+    m_pending.clear();
+}
+
 }

@@ -12,8 +12,8 @@ class NodeComHub;
 
 enum class PostKind
 {
-    Store = 1,  ///< forwarded, and saved as the sender's parameter
-    Forward = 2 ///< only forwarded
+    Store = 1,  ///< goes to the subscribers, and is saved as a parameter of the node that posts it
+    Forward = 2 ///< only goes to the subscribers
 };
 
 struct NodeComMessage
@@ -22,7 +22,8 @@ struct NodeComMessage
     PostKind kind;
 };
 
-/// The way back from the nodes of one graph processor to the rest: a node opens it, posts and closes it.
+/// Carries values from the nodes of one graph processor to the hub, and so to their subscribers. One node at a time
+/// opens it, posts its values and closes it.
 class NodeComChannel
 {
 public:
@@ -30,8 +31,10 @@ public:
 
     ErrorValue open(const ElementIdHashedString& node);
     ErrorValue post(NodeMessage message, PostKind kind = PostKind::Store);
-    /// Delivers what was posted.
+    /// Hands what was posted to the hub.
     ErrorValue close();
+    /// Closes the channel and drops what was posted.
+    void abandon();
 
 private:
     NodeComHub* m_hub;

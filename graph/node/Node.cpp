@@ -52,8 +52,13 @@ void Node::publish(std::vector<NodeMessage> values, PostKind kind) const
     if (!m_channel)
         return;
     m_channel->open(m_id).throwIfError();
-    for (NodeMessage& value : values)
-        m_channel->post(std::move(value), kind).throwIfError();
+    try {
+        for (NodeMessage& value : values)
+            m_channel->post(std::move(value), kind).throwIfError();
+    } catch (...) {
+        m_channel->abandon();
+        throw;
+    }
     m_channel->close().throwIfError();
 }
 

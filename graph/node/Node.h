@@ -46,7 +46,7 @@ public:
     explicit Node(ElementIdHashedString id);
 
     const ElementIdHashedString& getId() const { return m_id; }
-    /// By the hashes alone, as the graph tells its nodes apart.
+    /// Compares only the hashes of the identifiers, as the graph does.
     bool hasSameId(const Node& other) const { return m_id == other.m_id; }
     virtual NodeKind getNodeKind() const { return NodeKind::Processing; }
     virtual bool usesGpu() const { return false; }
@@ -58,12 +58,12 @@ public:
     virtual NodePortIn& getInPort(const std::string& name) = 0;
     virtual NodePortOut& getOutPort(const std::string& name) = 0;
     virtual void markOutputsDirty() = 0;
-    /// Makes another node the owner of all ports.
+    /// Makes all ports name another node as their owner: the MetaNode that stands for this one in the graph.
     virtual void reparentPorts(Node& owner) = 0;
 
-    /// Computes the data of an out port. Implementations call this one first.
+    /// Computes the data of an out port. An override calls this first, which runs `init` once.
     virtual void process(NodePortOut& port, const FrameInfo& frame);
-    /// Implementations hand on what they don't know.
+    /// Sets a parameter. An override passes the messages that it doesn't know to its base class.
     virtual MessageResult receiveMsg(const NodeMessage& message);
     /// An action is a name and a value, like a message, but is carried out at once and stored nowhere.
     virtual ErrorValue executeAction(const NodeMessage& action);
@@ -76,13 +76,13 @@ public:
     virtual void setComChannel(NodeComChannel* channel) { m_channel = channel; }
     virtual void setPerformanceMonitor(PerformanceMonitor* monitor) { m_performanceMonitor = monitor; }
     virtual void setFileOutputManager(FileOutputManager* manager) { m_fileOutputManager = manager; }
-    /// Only nodes that use the GPU keep it.
+    /// Tells the node which OpenGL context it works in. CPU nodes ignore it.
     virtual void setContextThread(GpuContext* /*thread*/) {}
     PerformanceMonitor* performanceMonitor() const { return m_performanceMonitor; }
     FileOutputManager* fileOutputManager() const { return m_fileOutputManager; }
     virtual int getMaxCpuThreads() const { return m_parallel.numThreads(); }
 
-    /// Publishes values; does nothing where nobody listens.
+    /// Sends values to this node's subscribers (see NodeComHub), all of them or none.
     void publish(std::vector<NodeMessage> values, PostKind kind = PostKind::Store) const;
 
 protected:

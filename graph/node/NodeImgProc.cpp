@@ -115,12 +115,15 @@ MessageResult NodeImgProcMonadic::disable(bool disabled)
     // A type whose result is another kind of data than its input shows another out port now. Readers can't follow.
     NodePortOut& before = *getOutPorts().front();
     m_isDisabled = disabled;
-    NodePortOut& after = *getOutPorts().front();
-    if (&after != &before && before.isConnected()) {
+    try {
+        NodePortOut& after = *getOutPorts().front();
+        if (&after != &before && before.isConnected())
+            before.connections().front()->checkConnection(after);
+        after.isRenderTarget = std::exchange(before.isRenderTarget, false);
+    } catch (...) {
         m_isDisabled = !disabled;
-        before.connections().front()->checkConnection(after);
+        throw;
     }
-    after.isRenderTarget = std::exchange(before.isRenderTarget, false);
     logDebug(disabled ? "receiveMsg: Disabling node." : "receiveMsg: Enabling node.");
     firstInPort().setDataAccessPolicy(disabled ? DataAccessPolicy::Propagate : getDataAccessPolicy());
     markOutputsDirty();

@@ -29,21 +29,30 @@ struct KovaRawImageDecoder::Engine
     }
     bool wasSetUp() const { return settingsInForce() || setupError.isError(); }
 
+    ErrorValue configure(const KovaRawDecoderSettings& settings, RenderMode mode, int threads)
+    {
+        handler.applyRenderMode(mode);
+        handler.setNumThreads(threads);
+        return handler.parameterize(settings);
+    }
     ErrorValue apply(const KovaRawDecoderSettings& settings, RenderMode mode, int threads)
     {
         return asPublicResult(ErrorCodes::Setup, [&] {
-            handler.applyRenderMode(mode);
-            handler.setNumThreads(threads);
-            const ErrorValue result = handler.parameterize(settings);
+            const ErrorValue result = configure(settings, mode, threads);
             inherited.reset();
             return result;
         });
     }
-    void buildInheritedGraph(int threads)
+    /// The settings have worked before, so only memory can be lacking. The next call tries again.
+    ErrorValue buildInheritedGraph(int threads)
     {
-        if (inherited)
-            if (const ErrorValue result = apply(*inherited, KOVARAW_RENDER_CPU, threads); result.isError())
-                setupError = result;
+        if (!inherited)
+            return {};
+        const ErrorValue result =
+            asPublicResult(ErrorCodes::Setup, [&] { return configure(*inherited, KOVARAW_RENDER_CPU, threads); });
+        if (!result.isError())
+            inherited.reset();
+        return result;
     }
 };
 
@@ -96,7 +105,7 @@ ErrorValue KovaRawImageDecoder::setup(const KovaRawDecoderSettings& settings)
     KovaRawPrivate::KovaInternalImageHandler& handler = m_engine->handler;
     const bool isInForce = handler.hasGraph() && settings == handler.graphSettings().settings() &&
                            getRenderMode() == handler.currentRenderMode();
-    ErrorValue result = KovaRawDecoder::setup(settings);
+    ErrorValue result = asPublicResult(ErrorCodes::Setup, [&] { return KovaRawDecoder::setup(settings); });
     if (!isInForce && !result.isError())
         result = m_engine->apply(m_settings, getRenderMode(), getNumCpus());
     m_engine->setupError = result;
@@ -105,10 +114,14 @@ ErrorValue KovaRawImageDecoder::setup(const KovaRawDecoderSettings& settings)
 
 ErrorValue KovaRawImageDecoder::ensureSetup()
 {
-    m_engine->buildInheritedGraph(getNumCpus());
+    if (const ErrorValue error = m_engine->buildInheritedGraph(getNumCpus()); error.isError())
+        return error;
     if (m_engine->setupError.isError() || m_engine->handler.hasGraph())
         return m_engine->setupError;
-    return setup(m_settings);
+    // The host has not asked for this setup and won't repeat it, so after a failure the next read does.
+    const ErrorValue result = setup(m_settings);
+    m_engine->setupError.clearError();
+    return result;
 }
 
 void KovaRawImageDecoder::setNumCpus(int count)
@@ -129,10 +142,10 @@ ErrorValue KovaRawImageDecoder::readImage(RawImageMetadata* hostMetadata, RgbIma
     KovaRawPrivate::KovaInternalImageHandler& handler = m_engine->handler;
     const bool takesFrameSettings = !m_engine->wasSetUp();
     std::optional<KovaRawDecoderSettings> before;
-    if (takesFrameSettings || hostMetadata)
-        before = m_settings;
 
     const ErrorValue result = asPublicResult(ErrorCodes::Processing, [&]() -> ErrorValue {
+        if (takesFrameSettings || hostMetadata)
+            before = m_settings;
         if (!takesFrameSettings)
             if (const ErrorValue error = ensureSetup(); error.isError())
                 return error;
@@ -157,7 +170,8 @@ ErrorValue KovaRawImageDecoder::readImage(RawImageMetadata* hostMetadata, RgbIma
     });
 
     if (result.isError() && before) {
-        m_settings = *before;
+        // An assignment would need memory, and the read may have failed for lack of it.
+        m_settings.m_fields.swap(before->m_fields);
         if (takesFrameSettings) {
             // The next frame brings its own settings.
             m_engine->setupError.clearError();

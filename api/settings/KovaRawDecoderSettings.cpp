@@ -265,7 +265,7 @@ ErrorValue KovaRawDecoderSettings::setLookParameterFile(const char* name)
 }
 
 ErrorValue KovaRawDecoderSettings::loadLookParameterFile(const char* name)
-{
+try {
     const ErrorValue error = setLookParameterFile(name);
     if (error.isError())
         return error;
@@ -275,22 +275,25 @@ ErrorValue KovaRawDecoderSettings::loadLookParameterFile(const char* name)
     if (result.isError())
         return publicError(ErrorCodes::LookFile, "Error loading look file %s: %s", path, result.message());
 
+    // The LUT comes first, since only that can fail.
     Fields& f = *m_fields;
+    if (const auto& lut = file.getToneMapLut(); !lut.isEmpty()) {
+        setLookLut(lut.channel(0), static_cast<int>(lut.depth()), static_cast<int>(lut.channels()));
+        f.lookLutApplied = true;
+    } else {
+        // The LUT of an earlier look doesn't belong to this one.
+        f.lookLut.clear();
+        f.lookLutDepth = f.lookLutChannels = 0;
+        f.lookLutApplied = f.lookLutApplied && f.integratedLookLut != KOVARAW_INTEGRATED_LUT_NONE;
+    }
     f.saturation = file.getSaturation();
     f.printerLights = file.getPrinterLight();
     f.slope = file.getSlope();
     f.offset = file.getOffset();
     f.power = file.getPower();
-    const auto& lut = file.getToneMapLut();
-    if (!lut.isEmpty()) {
-        f.lookLutApplied = true;
-        return setLookLut(lut.channel(0), static_cast<int>(lut.depth()), static_cast<int>(lut.channels()));
-    }
-    // The LUT of an earlier look doesn't belong to this one.
-    f.lookLut.clear();
-    f.lookLutDepth = f.lookLutChannels = 0;
-    f.lookLutApplied = f.lookLutApplied && f.integratedLookLut != KOVARAW_INTEGRATED_LUT_NONE;
     return {};
+} catch (const std::exception& exception) {
+    return ErrorValue(ErrorCodes::LookFile, "Error loading look file: %s", exception.what());
 }
 
 }

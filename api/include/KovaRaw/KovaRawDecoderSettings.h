@@ -174,6 +174,8 @@ public:
     ErrorValue loadLookParameterFile(const char* name);
 
 private:
+    friend class KovaRawImageDecoder;
+
     struct Fields;
     std::unique_ptr<Fields> m_fields;
 };

@@ -249,6 +249,8 @@ void Graph::deleteNode(const Node& node)
 {
     if (findNode(node.getId()) == &node)
         m_nodes.erase(node.getId());
+    if (m_changedNode == &node)
+        m_changedNode = nullptr;
     m_plans.clear();
 }
 
@@ -256,6 +258,7 @@ void Graph::clear()
 {
     logDebug("clear: deleting graph with %zd nodes", m_nodes.size());
     m_nodes.clear();
+    m_changedNode = nullptr;
     m_copiedInputs.clear();
     m_plans.clear();
 }
@@ -283,16 +286,25 @@ bool Graph::sendMsg(Node& node, const NodeMessage& message)
     if (isDebugLogged())
         logDebug("sendMsg: Node '%s' receives message '%s': %s", node.objectName(), message.name,
                  textForLog(message.value));
+    passDirtyMarksOn();
     const MessageResult result = node.receiveMsg(message);
     // A node may change although it refuses the message.
-    if (result.stateChanged)
-        markDirty(downstreamOf(dirtyPortsOf(node)));
     if (result.structureChanged || result.policyChanged)
         m_plans.clear();
+    if (result.stateChanged)
+        m_changedNode = &node;
+    passDirtyMarksOn();
     requireTaken(node, message, result);
     if (result.structureChanged)
         requireNoCycleThrough(node, message);
     return result.structureChanged;
+}
+
+void Graph::passDirtyMarksOn()
+{
+    if (m_changedNode)
+        markDirty(downstreamOf(dirtyPortsOf(*m_changedNode)));
+    m_changedNode = nullptr;
 }
 
 /// A message that the node does not know passes, unless messages are strict.
@@ -341,6 +353,8 @@ void Graph::setRenderTarget(NodePortOut& port, bool isRenderTarget)
 
 std::vector<Node*> Graph::getRootNodes(NodePortOut& port)
 {
+    if (Node& node = port.owner(); findNode(node.getId()) != &node)
+        return {&node};
     std::vector<Node*> roots;
     for (const Step& step : planFor(port))
         if (step.inputs.empty())
@@ -361,8 +375,9 @@ const Graph::Plan& Graph::planFor(NodePortOut& target)
             const bool copyRequired =
                 m_copiedInputs.count({&input->owner(), input->name()}) ||
                 (input->checkDataAccessPolicy() == DataAccessPolicy::InPlace && hasOtherReaders(*input));
-            if (std::exchange(input->copyRequired, copyRequired) != copyRequired)
+            if (input->copyRequired != copyRequired)
                 markDirty(downstreamOf({port}));
+            input->copyRequired = copyRequired;
         }
         plan.push_back({port, inputs, {}});
     }

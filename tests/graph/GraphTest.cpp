@@ -215,6 +215,13 @@ TEST_F(GraphTest, WalksADiamondOnce)
     EXPECT_TRUE(sums.back()->out.dirty);
 }
 
+TEST_F(GraphTest, ANodeThatWasNeverConnectedIsItsOwnRoot)
+{
+    EXPECT_EQ(graph.getRootNodes(a.out()), std::vector<Node*>{&a});
+    connect(root, a);
+    EXPECT_EQ(graph.getRootNodes(a.out()), std::vector<Node*>{&root});
+}
+
 TEST_F(GraphTest, TellsWhyANodeRefusesAMessage)
 {
     const auto failure = [&](const NodeMessage& message) {

@@ -3,6 +3,7 @@
 #include "foundation/HighPerfTimer.h"
 #include "foundation/memory/MemoryManager.h"
 #include "graph/gpu/GpuPorts.h"
+#include "ostra/Gl.h"
 
 #include <algorithm>
 
@@ -11,59 +12,34 @@ namespace Kova
 namespace
 {
 
-/// The parameters that changed since the last frame. Until all have reached their nodes, they stay changed.
-class ParameterChanges
+using Change = NodeParameterStoreClient::Change;
+
+/// The changes that apply to a node and are newer than what it has received, one for each parameter. A value for
+/// several nodes wins over a value for one.
+std::vector<Change> changesFor(const NodeParameterStoreClient& client, const ElementIdHashedString& node,
+                               const NodeInterface& type,
+                               const std::map<std::string, NodeParameterStoreClient::Serial>& received)
 {
-public:
-    explicit ParameterChanges(NodeParameterStoreClient& client) : m_client(client) {}
-    ParameterChanges(const ParameterChanges&) = delete;
-    ParameterChanges& operator=(const ParameterChanges&) = delete;
-    ~ParameterChanges()
-    {
-        for (const auto& [node, values] : m_taken)
-            m_client.putBack({node.first, node.second}, values);
-    }
-    void setDelivered() { m_taken.clear(); }
-    /// What applies to other nodes as well stays changed.
-    void setDeliveredTo(const ElementIdHashedString& node)
-    {
-        m_taken.erase({node.first(), node.second()});
-        m_taken.erase({"*", node.second()});
-    }
-
-    /// What applies to several nodes wins over what applies to one.
-    std::vector<NodeMessage> messagesFor(const ElementIdHashedString& node, const NodeInterface& type)
-    {
-        std::vector<NodeMessage> messages = taken(node.first(), node.second());
-        const auto merge = [&](const std::vector<NodeMessage>& values, bool onlyDeclared) {
-            for (const NodeMessage& value : values) {
-                const auto known = std::find_if(messages.begin(), messages.end(),
-                                                [&](const NodeMessage& message) { return message.name == value.name; });
-                if (known != messages.end())
-                    known->value = value.value;
-                else if (!onlyDeclared || type.findParameter(value.name))
-                    messages.push_back(value);
-            }
-        };
-        merge(taken("*", node.second()), false);
-        merge(taken(node.first(), "*"), false);
-        merge(taken("*", "*"), true);
-        return messages;
-    }
-    const std::vector<NodeMessage>& messagesForAll() { return taken("*", "*"); }
-
-private:
-    const std::vector<NodeMessage>& taken(const std::string& type, const std::string& name)
-    {
-        const auto [entry, isNew] = m_taken.try_emplace({type, name});
-        if (isNew)
-            entry->second = m_client.take({type, name});
-        return entry->second;
-    }
-
-    NodeParameterStoreClient& m_client;
-    std::map<std::pair<std::string, std::string>, std::vector<NodeMessage>> m_taken;
-};
+    std::vector<Change> changes;
+    const auto merge = [&](const ElementIdHashedString& pattern, bool onlyDeclared) {
+        for (Change& change : client.peek(pattern)) {
+            const std::string& name = change.message.name;
+            if (const auto last = received.find(name); last != received.end() && change.serial <= last->second)
+                continue;
+            const auto known = std::find_if(changes.begin(), changes.end(),
+                                            [&](const Change& other) { return other.message.name == name; });
+            if (known != changes.end())
+                *known = {std::move(change.message), std::max(known->serial, change.serial)};
+            else if (!onlyDeclared || type.findParameter(name))
+                changes.push_back(std::move(change));
+        }
+    };
+    merge(node, false);
+    merge({"*", node.second()}, false);
+    merge({node.first(), "*"}, false);
+    merge({"*", "*"}, true);
+    return changes;
+}
 
 template <class Sample>
 PreflightInfo sizeOfImage(const NodePortOut& port)
@@ -96,8 +72,11 @@ ProcessorMetaGraph::ProcessorMetaGraph(const Services& services, const Memory::M
 
 ProcessorMetaGraph::~ProcessorMetaGraph()
 {
-    if (const ErrorValue error = m_context.use(); error.isError())
+    std::optional<ostra::ForeignContextScope> foreignContext;
+    if (const ErrorValue error = m_context.use(); error.isError()) {
         logError("%s", error.message());
+        foreignContext.emplace();
+    }
     dropNodes();
 }
 
@@ -115,7 +94,7 @@ void ProcessorMetaGraph::addNode(const std::string& typeName, const std::string&
     node->setInputManager(&m_services.inputManager);
     node->setContextThread(&m_context);
     const NodeInterface* type = m_services.nodeFactory.getNodeTypeInfo(typeName);
-    m_nodes.emplace(id, NodeRecord{type, std::move(node), {}});
+    m_nodes.emplace(id, NodeRecord{type, std::move(node), {}, {}});
     for (const NodeMessageDefinition& parameter : type->parameters)
         if (parameter.defaultText && parameter.flag != NodeMessageDefinition::hiddenFlag)
             setParameter(id, parameter, *parameter.defaultText);
@@ -128,6 +107,8 @@ void ProcessorMetaGraph::setParameter(const ElementIdHashedString& node, const N
                                                            : valueFromText(parameter.type, text);
     if (!value.empty())
         m_services.parameterStore.set(node, {parameter.key, std::move(value)});
+    if (const auto record = m_nodes.find(node); record != m_nodes.end())
+        record->second.describedUpTo = m_storeClient.lastSerial();
 }
 
 void ProcessorMetaGraph::deleteNode(const std::string& name)
@@ -138,6 +119,7 @@ void ProcessorMetaGraph::deleteNode(const std::string& name)
                     [&](const RenderTarget& target) { return target.node == &node; }))
         throw ErrorValue("Node is a render target. Cannot delete.");
     m_context.use().throwIfError();
+    forgetChangesOf(m_nodes.at(node.getId()));
     m_wiring.isolate(node);
     m_graph.deleteNode(node);
     m_nodes.erase(ElementIdHashedString(node.getId()));
@@ -167,7 +149,27 @@ void ProcessorMetaGraph::removeConnection(const Connection& connection)
 void ProcessorMetaGraph::clear()
 {
     m_context.use().throwIfError();
+    for (const auto& [id, record] : m_nodes)
+        forgetChangesOf(record);
+    forgetSharedChanges(m_failedUpTo);
     dropNodes();
+}
+
+/// For a node that ends. What it was described with and what a failed delivery left over must not reach a later node of
+/// its name. Newer changes wait for that one.
+void ProcessorMetaGraph::forgetChangesOf(const NodeRecord& record)
+{
+    const ElementIdHashedString& id = record.node->getId();
+    m_storeClient.forget(id, std::max(record.describedUpTo, m_failedUpTo));
+    m_storeClient.forget({"*", id.second()}, m_failedUpTo);
+}
+
+/// Those for all nodes, and those for all nodes of a type that the graph has.
+void ProcessorMetaGraph::forgetSharedChanges(Serial upTo)
+{
+    for (const auto& [id, record] : m_nodes)
+        m_storeClient.forget({id.first(), "*"}, upTo);
+    m_storeClient.forget({"*", "*"}, upTo);
 }
 
 void ProcessorMetaGraph::dropNodes()
@@ -180,9 +182,12 @@ void ProcessorMetaGraph::dropNodes()
 }
 
 void ProcessorMetaGraph::setDataSource(const ElementIdHashedString& node, const std::string& parameter,
-                                       DataSourceFactory::Instance source)
+                                       DataSourceFactory::Instance source, const std::string& text)
 {
-    m_nodes.at(node).dataSources.insert_or_assign(parameter, std::move(source));
+    NodeRecord& record = m_nodes.at(node);
+    record.dataSources.insert_or_assign(parameter, std::move(source));
+    m_services.parameterStore.set(node, {parameter, text});
+    record.describedUpTo = m_storeClient.lastSerial();
 }
 
 void ProcessorMetaGraph::setRenderTargets(const std::vector<std::string>& targets)
@@ -257,38 +262,52 @@ void ProcessorMetaGraph::activateRootNodes()
 
 void ProcessorMetaGraph::sendNodeMessages()
 {
-    ParameterChanges changes(m_storeClient);
-    bool graphHasChanged = false;
-    for (const auto& [id, record] : m_nodes)
-        graphHasChanged |= sendMessages(record, changes.messagesFor(id, *record.type));
-    m_wiring.forwardMessages(changes.messagesForAll());
-    changes.setDelivered();
-    if (graphHasChanged)
-        activateRootNodes();
+    forgetSharedChanges(sendChanges(m_nodes.begin(), m_nodes.end()));
 }
 
 void ProcessorMetaGraph::sendNodeMessages(const ElementIdHashedString& node)
 {
     if (!findNode(node))
         throw ErrorValue("Node '%s' not found.", node.toString());
-    const NodeRecord& record = m_nodes.at(node);
-    ParameterChanges changes(m_storeClient);
-    const bool graphHasChanged = sendMessages(record, changes.messagesFor(node, *record.type));
-    m_wiring.forwardMessages(changes.messagesForAll());
-    changes.setDeliveredTo(node);
+    const auto record = m_nodes.find(node);
+    sendChanges(record, std::next(record));
+}
+
+/// Answers the serial up to which these nodes have all changes now. Those that other nodes may need are not forgotten.
+ProcessorMetaGraph::Serial ProcessorMetaGraph::sendChanges(NodeTable::iterator first, NodeTable::iterator last)
+{
+    const Serial upTo = m_storeClient.lastSerial();
+    bool graphHasChanged = false;
+    try {
+        for (; first != last; ++first) {
+            auto& [id, record] = *first;
+            graphHasChanged |= sendChanges(record);
+            m_storeClient.forget(id, upTo);
+            m_storeClient.forget({"*", id.second()}, upTo);
+        }
+        std::vector<NodeMessage> forAll;
+        for (Change& change : m_storeClient.peek({"*", "*"}))
+            forAll.push_back(std::move(change.message));
+        m_wiring.forwardMessages(forAll);
+    } catch (...) {
+        m_failedUpTo = upTo;
+        throw;
+    }
     if (graphHasChanged)
         activateRootNodes();
+    return upTo;
 }
 
 /// True where the node's inner edges have changed.
-bool ProcessorMetaGraph::sendMessages(const NodeRecord& record, std::vector<NodeMessage> messages)
+bool ProcessorMetaGraph::sendChanges(NodeRecord& record)
 {
     for (const auto& [parameter, instance] : record.dataSources)
         for (const auto& [name, value] : m_services.dataSourceFactory.parametersOf(instance.sourceName))
             instance.source->setParameter(name, value);
 
     bool graphHasChanged = false;
-    for (NodeMessage& message : messages) {
+    for (auto& [message, serial] : changesFor(m_storeClient, record.node->getId(), *record.type, record.received)) {
+        Serial& received = record.received[message.name];
         const auto served = record.dataSources.find(message.name);
         // Nodes know the names of their messages, not the keys under which hosts and descriptions store values.
         if (const NodeMessageDefinition* parameter = record.type->findParameter(message.name))
@@ -302,6 +321,7 @@ bool ProcessorMetaGraph::sendMessages(const NodeRecord& record, std::vector<Node
             message.value = served->second.source->valueFor(boost::any_cast<const std::string&>(message.value));
         }
         graphHasChanged |= m_graph.sendMsg(*record.node, message);
+        received = serial;
     }
     return graphHasChanged;
 }

@@ -22,7 +22,8 @@
 namespace Kova
 {
 
-/// Takes the outputs of each frame that has succeeded and was no preflight, to save them. Its error is the frame's.
+/// Gets the outputs of each successful frame, to save them; a preflight (a frame that is run only to learn its sizes)
+/// is left out. An error that it returns becomes the result of the frame.
 using OutputHandler = std::function<ErrorValue(const RenderOutputSet&, const ImageDefinition&, JobScriptRunner&)>;
 
 /// The size of a render target's image.
@@ -53,7 +54,7 @@ public:
         FileOutputManager* fileOutputManager = nullptr;
         ostra::Gpu* gpu = nullptr; ///< without one, no OpenGL call is made
     };
-    /// Nodes by name.
+    /// From an out port of `parent` to an in port of `node`; both nodes are given by their names.
     struct Connection
     {
         std::string parent;
@@ -78,19 +79,20 @@ public:
     void addConnection(const Connection& connection);
     void removeConnection(const Connection& connection);
     void clear();
-    /// Stores a value that is given as text.
+    /// Converts a default or a value of a description to the parameter's type, and writes it to the parameter store.
     void setParameter(const ElementIdHashedString& node, const NodeMessageDefinition& parameter,
                       const std::string& text);
-    /// The parameter's values are texts that the source turns into what the node gets.
+    /// Stores the text as it is. The source turns it, and later texts for the parameter, into what the node gets.
     void setDataSource(const ElementIdHashedString& node, const std::string& parameter,
-                       DataSourceFactory::Instance source);
+                       DataSourceFactory::Instance source, const std::string& text);
     /// The ports that frames are computed for: "node" or "node.port".
     void setRenderTargets(const std::vector<std::string>& targets);
 
-    /// An empty one ends the handling.
+    /// An empty function removes the handler.
     void setOutputHandler(OutputHandler handler) { m_outputHandler = std::move(handler); }
-    /// With true, no node that is connected from now on writes into its input.
+    /// With true, nodes that are connected from now on never work in place, in the memory of their input.
     void setConnectOption(bool copyAlways) { m_graph.setCopyAlways(copyAlways); }
+    /// With true, a message that a node doesn't know is an error.
     void setStrictMessages(bool strict) { m_graph.setStrictMessages(strict); }
 
     /// Null where there is no such node.
@@ -99,27 +101,34 @@ public:
     std::vector<NodeDescription> describeGraph() const;
     /// The nodes without inputs that the render targets depend on, each once.
     std::vector<Node*> getRootNodes();
-    /// Runs a frame: sends changed parameters to the nodes, then computes the render targets.
+    /// Runs a frame: sends changed parameters to the nodes, then computes the render targets. A value that a node
+    /// refuses fails every frame until it is replaced or the node ends.
     ErrorValue process(const ImageDefinition& definition);
     /// Sends one node its changed parameters ahead of the next frame. Throws where it refuses one.
     void sendNodeMessages(const ElementIdHashedString& node);
-    /// The node gets its changed parameters first.
+    /// Sends the node its changed parameters, then has it carry out the action.
     ErrorValue executeNodeAction(const ElementIdHashedString& node, const NodeMessage& action);
 
-    /// Of the last frame.
+    /// The timings of the last frame.
     const GraphStatistics& statistics() const { return m_statistics; }
-    /// Empty unless that was a preflight.
+    /// Empty unless the last frame was a preflight.
     const PreflightResults& preflightResults() const { return m_preflightResults; }
 
     Graph& graph() { return m_graph; }
 
 private:
+    using Serial = NodeParameterStoreClient::Serial;
     struct NodeRecord
     {
         const NodeInterface* type;
         std::unique_ptr<MetaNode> node;
         std::map<std::string, DataSourceFactory::Instance> dataSources; ///< by parameter
+        /// By parameter, the last change that the node has taken. A change for several nodes is kept until all have
+        /// it, and must not come to this one again.
+        std::map<std::string, Serial> received;
+        Serial describedUpTo = 0; ///< the last change that is one of its defaults or from its description
     };
+    using NodeTable = std::map<ElementIdHashedString, NodeRecord>;
     struct RenderTarget
     {
         Node* node;
@@ -130,7 +139,10 @@ private:
     void dropNodes();
     void activateRootNodes();
     void sendNodeMessages();
-    bool sendMessages(const NodeRecord& record, std::vector<NodeMessage> messages);
+    Serial sendChanges(NodeTable::iterator first, NodeTable::iterator last);
+    bool sendChanges(NodeRecord& record);
+    void forgetChangesOf(const NodeRecord& record);
+    void forgetSharedChanges(Serial upTo);
     ErrorValue processFrame(const ImageDefinition& definition);
     void computeTargets(const ImageDefinition& definition, RenderOutputSet& outputs);
     void collectOutput(const ImageDefinition& definition, NodePortOut& port, RenderOutputSet& outputs);
@@ -142,9 +154,10 @@ private:
     std::unique_ptr<Memory::MemAllocator> m_allocator;
     NodeComChannel m_comChannel;
     NodeParameterStoreClient m_storeClient;
+    Serial m_failedUpTo = 0; ///< the last change that had been made when a delivery to the nodes failed
     OutputHandler m_outputHandler;
     PreflightResults m_preflightResults;
-    std::map<ElementIdHashedString, NodeRecord> m_nodes;
+    NodeTable m_nodes;
     std::vector<RenderTarget> m_renderTargets;
     Graph m_graph;
     Wiring m_wiring;

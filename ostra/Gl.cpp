@@ -22,6 +22,8 @@ static_assert(gl::rgba8 == GL_RGBA8 && gl::rgba16 == GL_RGBA16 && gl::rgba16F ==
 namespace
 {
 
+thread_local int foreignContextScopes = 0;
+
 ErrorValue describe(GLenum error)
 {
     static constexpr std::pair<GLenum, const char*> texts[] = {
@@ -43,7 +45,17 @@ ErrorValue describe(GLenum error)
 
 bool hasCurrentContext()
 {
-    return epoxy_gl_version() != 0;
+    return foreignContextScopes == 0 && epoxy_gl_version() != 0;
+}
+
+ForeignContextScope::ForeignContextScope()
+{
+    ++foreignContextScopes;
+}
+
+ForeignContextScope::~ForeignContextScope()
+{
+    --foreignContextScopes;
 }
 
 ErrorValue glErrorStatus()

@@ -32,6 +32,17 @@ using Kova::ErrorValue;
 /// Whether the calling thread has an OpenGL context. The first call loads the OpenGL library.
 bool hasCurrentContext();
 
+/// While one lives, its thread counts as having no context, so handles that end delete nothing. This is for handles
+/// whose own context can't be made current: in another one, their names stand for somebody else's objects.
+class ForeignContextScope
+{
+public:
+    ForeignContextScope();
+    ForeignContextScope(const ForeignContextScope&) = delete;
+    ForeignContextScope& operator=(const ForeignContextScope&) = delete;
+    ~ForeignContextScope();
+};
+
 /// Takes the pending OpenGL errors and returns the last of them.
 ErrorValue glErrorStatus();
 /// The same, thrown.

@@ -39,17 +39,20 @@ std::optional<ValueType> typeNamed(const std::string& name)
     return std::nullopt;
 }
 
-std::optional<NodeInterface::Version> parseVersion(const std::string& text)
+/// Four numbers with dots between them. Whatever follows, such as "beta", is ignored.
+std::optional<NodeInterface::Version> parseVersion(std::string_view text)
 {
     NodeInterface::Version version{};
-    std::size_t start = 0;
-    for (int& number : version) {
-        const std::size_t end = std::min(text.find('.', start), text.size());
-        const auto parsed = parseInteger(text.substr(std::min(start, end), end - std::min(start, end)));
-        if (!parsed)
+    for (std::size_t i = 0; i < version.size(); ++i) {
+        if (i > 0) {
+            if (text.substr(0, 1) != ".")
+                return std::nullopt;
+            text.remove_prefix(1);
+        }
+        const auto number = takeInteger(text);
+        if (!number)
             return std::nullopt;
-        number = static_cast<int>(*parsed);
-        start = end + 1;
+        version[i] = static_cast<int>(*number);
     }
     return version;
 }
@@ -157,8 +160,7 @@ void GraphDescriptionReader::setParameter(const ElementIdHashedString& node, Par
     const NodeMessageDefinition& parameter = *entry.parameter;
     if (entry.dataSource.source) {
         m_dataSources.emplace_back(entry.dataSource.sourceName, entry.dataSource.source.get());
-        m_processor.setDataSource(node, parameter.key, std::move(entry.dataSource));
-        m_services.parameterStore.set(node, {parameter.key, entry.text});
+        m_processor.setDataSource(node, parameter.key, std::move(entry.dataSource), entry.text);
     } else if (!entry.text.empty() || parameter.defaultText) {
         // Without either it is a template's place for a value, not filled in.
         m_processor.setParameter(node, parameter, entry.text);
@@ -277,13 +279,14 @@ std::string GraphDescriptionReader::readColormap(const TiXmlElement& luMaLu)
         return {};
     const std::string name = requireAttribute(*element, "name");
     Tobrik::matrix<double> matrix(3, 3);
+    matrix.fill(0.0);
     for (int i = 0; i < 9; ++i) {
         const auto number = takeDouble(text);
-        if (!number)
+        if (!number) {
             report("Found colormap with %d of 9 numbers at line %d", i, element->Row());
-        matrix.rowAddress(i / 3)[i % 3] = number.value_or(0.0);
-        if (!number)
             break;
+        }
+        matrix.rowAddress(i / 3)[i % 3] = *number;
     }
     m_services.luMaLuFactory.addColormap(name, matrix);
     const TiXmlElement* offset = element->FirstChildElement("offset");

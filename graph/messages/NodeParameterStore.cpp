@@ -26,12 +26,6 @@ auto findValue(Nodes& nodes, const NodeParameterStore::Key& node, const std::str
     return nullptr;
 }
 
-void addName(std::vector<std::string>& names, const std::string& name)
-{
-    if (std::find(names.begin(), names.end(), name) == names.end())
-        names.push_back(name);
-}
-
 }
 
 void NodeParameterStore::set(const ElementIdHashedString& node, NodeMessage value)
@@ -111,28 +105,46 @@ NodeParameterStoreClient::~NodeParameterStoreClient()
     m_store.removeClient(*this);
 }
 
-std::vector<NodeMessage> NodeParameterStoreClient::take(const ElementIdHashedString& node)
-{
-    std::unique_lock<std::mutex> lock(m_lock);
-    const auto changed = m_changed.extract(keyOf(node));
-    lock.unlock();
-    std::vector<NodeMessage> taken;
-    if (changed)
-        for (const std::string& name : changed.mapped())
-            taken.push_back({name, m_store.get(node, name)});
-    return taken;
-}
-
-void NodeParameterStoreClient::putBack(const ElementIdHashedString& node, const std::vector<NodeMessage>& values)
+NodeParameterStoreClient::Serial NodeParameterStoreClient::lastSerial() const
 {
     const std::lock_guard<std::mutex> lock(m_lock);
-    std::vector<std::string> changed;
-    for (const NodeMessage& value : values)
-        changed.push_back(value.name);
-    std::vector<std::string>& current = m_changed[keyOf(node)];
-    for (const std::string& name : current)
-        addName(changed, name);
-    current = std::move(changed);
+    return m_lastSerial;
+}
+
+std::vector<NodeParameterStoreClient::Change> NodeParameterStoreClient::peek(const ElementIdHashedString& node) const
+{
+    std::vector<Change> changes;
+    std::unique_lock<std::mutex> lock(m_lock);
+    if (const auto changed = m_changed.find(keyOf(node)); changed != m_changed.end())
+        for (const Mark& mark : changed->second)
+            changes.push_back({{mark.name, {}}, mark.serial});
+    lock.unlock();
+    for (Change& change : changes)
+        change.message.value = m_store.get(node, change.message.name);
+    return changes;
+}
+
+void NodeParameterStoreClient::forget(const ElementIdHashedString& node, Serial upTo)
+{
+    const std::lock_guard<std::mutex> lock(m_lock);
+    const auto changed = m_changed.find(keyOf(node));
+    if (changed == m_changed.end())
+        return;
+    std::vector<Mark>& marks = changed->second;
+    marks.erase(std::remove_if(marks.begin(), marks.end(), [&](const Mark& mark) { return mark.serial <= upTo; }),
+                marks.end());
+}
+
+std::vector<NodeMessage> NodeParameterStoreClient::take(const ElementIdHashedString& node)
+{
+    std::vector<NodeMessage> taken;
+    Serial last = 0;
+    for (Change& change : peek(node)) {
+        taken.push_back(std::move(change.message));
+        last = std::max(last, change.serial);
+    }
+    forget(node, last);
+    return taken;
 }
 
 void NodeParameterStoreClient::clear()
@@ -144,7 +156,12 @@ void NodeParameterStoreClient::clear()
 void NodeParameterStoreClient::markChanged(const NodeParameterStore::Key& node, const std::string& name)
 {
     const std::lock_guard<std::mutex> lock(m_lock);
-    addName(m_changed[node], name);
+    std::vector<Mark>& marks = m_changed[node];
+    const auto known = std::find_if(marks.begin(), marks.end(), [&](const Mark& mark) { return mark.name == name; });
+    if (known == marks.end())
+        marks.push_back({name, ++m_lastSerial});
+    else
+        known->serial = ++m_lastSerial;
 }
 
 }

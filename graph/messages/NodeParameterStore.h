@@ -3,6 +3,7 @@
 #include "foundation/ElementIdHashedString.h"
 #include "foundation/NodeMessage.h"
 
+#include <cstdint>
 #include <map>
 #include <mutex>
 #include <string>
@@ -15,15 +16,16 @@ namespace Kova
 class NodeFactory;
 class NodeParameterStoreClient;
 
-/// The values of all node parameters. Whoever changes one writes it here; a graph processor takes what has changed
-/// since the last frame from its client and sends it to the nodes. A node type or name "*" stands for all of them.
+/// The values of all node parameters. Whoever changes one writes it here; before a frame, a graph processor asks
+/// its client what has changed and sends that to the nodes. To the processor, "*" as a node's type or name stands for
+/// every type or name; to the store it is a text like any other.
 class NodeParameterStore
 {
 public:
-    /// Type and name in full: identifiers of different nodes may have one hash.
+    /// A node's type and name. Identifiers compare by their hash, which different nodes may share.
     using Key = std::pair<std::string, std::string>;
 
-    /// Without a factory no parameter counts as declared.
+    /// The factory tells `getDeclaredValues` which parameters a type has. Without one, that finds none.
     explicit NodeParameterStore(const NodeFactory* factory = nullptr) : m_factory(factory) {}
 
     void set(const ElementIdHashedString& node, NodeMessage value);
@@ -34,7 +36,7 @@ public:
     boost::any get(const ElementIdHashedString& node, const std::string& name) const;
     /// In the order in which the names were first set.
     std::vector<NodeMessage> getValues(const ElementIdHashedString& node) const;
-    /// Those of them that a description can give to the node's type.
+    /// The same, but only the parameters that the node's type declares, which are those that a description can set.
     std::vector<NodeMessage> getDeclaredValues(const ElementIdHashedString& node) const;
 
 private:
@@ -45,7 +47,7 @@ private:
     void markChanged(const Key& node, const std::string& name);
 
     const NodeFactory* m_factory;
-    mutable std::mutex m_lock; ///< taken ahead of a client's
+    mutable std::mutex m_lock; ///< whoever needs both locks this one first, then a client's
     std::map<Key, std::vector<NodeMessage>> m_values;
     std::vector<NodeParameterStoreClient*> m_clients;
 };
@@ -54,24 +56,43 @@ private:
 class NodeParameterStoreClient
 {
 public:
+    /// Changes are numbered in the order in which they are made, from 1.
+    using Serial = std::uint64_t;
+    struct Change
+    {
+        NodeMessage message; ///< with the value that the parameter has now
+        Serial serial;       ///< of its latest change
+    };
+
     explicit NodeParameterStoreClient(NodeParameterStore& store);
     ~NodeParameterStoreClient();
 
-    /// The values changed since the last take, as they are now.
+    Serial lastSerial() const;
+    /// The parameters that were changed under exactly this identifier, in the order of their first change. They count
+    /// as changed until they are forgotten, so a reader that fails halfway loses none.
+    std::vector<Change> peek(const ElementIdHashedString& node) const;
+    /// Parameters whose latest change came after `upTo` stay changed.
+    void forget(const ElementIdHashedString& node, Serial upTo);
+    /// `peek` and `forget` in one.
     std::vector<NodeMessage> take(const ElementIdHashedString& node);
-    /// Makes values that could not be delivered count as changed again, ahead of newer changes.
-    void putBack(const ElementIdHashedString& node, const std::vector<NodeMessage>& values);
     /// Forgets all changes.
     void clear();
 
 private:
     friend class NodeParameterStore;
 
+    struct Mark
+    {
+        std::string name;
+        Serial serial;
+    };
+
     void markChanged(const NodeParameterStore::Key& node, const std::string& name);
 
     NodeParameterStore& m_store;
-    std::mutex m_lock;
-    std::map<NodeParameterStore::Key, std::vector<std::string>> m_changed;
+    mutable std::mutex m_lock;
+    std::map<NodeParameterStore::Key, std::vector<Mark>> m_changed;
+    Serial m_lastSerial = 0;
 };
 
 }

@@ -106,14 +106,28 @@ TEST_F(FrameRunTest, AnActionFollowsThePendingParametersAndShowsInTheNextFrame)
     engine.singleRun("first");
     ASSERT_EQ(engine.executeNodeAction(a, {"times", 2}).message(), "");
     engine.singleRun("second");
-    // The other node does not miss what is meant for all.
+    // What is meant for all reaches the other node too, and this one only once.
     graph.set("*", "*", "gain", 20);
-    ASSERT_EQ(engine.executeNodeAction(a, {"times", 1}).message(), "");
+    ASSERT_EQ(engine.executeNodeAction(a, {"times", 2}).message(), "");
     engine.singleRun("third");
-    EXPECT_EQ(saved, "first=107;second=113;third=140;");
+    EXPECT_EQ(saved, "first=107;second=113;third=160;");
 
     EXPECT_TRUE(engine.executeNodeAction(a, {"times", 0.5}).isError());
     EXPECT_EQ(engine.executeNodeAction({"Scripted", "c"}, {}).message(), "Node 'ElementID(Scripted:c)' not found.");
+}
+
+TEST_F(FrameRunTest, ARefusedValueMakesNoOtherComeTwice)
+{
+    // The node that is served first takes the 20 and refuses what follows. For the other one the 20 still waits.
+    graph.set("Scripted", "*", "gain", 20);
+    graph.set("Scripted", "*", "maxCpuThreads", 0.5);
+    EXPECT_NE(graph.run(), "");
+    EXPECT_NE(graph.run(), "");
+    graph.set("Scripted", "*", "maxCpuThreads", 1);
+    graph.set("Scripted", "a**", "gain", 3);
+    graph.set("Scripted", "b", "gain", 3);
+    engine.singleRun("mended");
+    EXPECT_EQ(saved, "mended=123;");
 }
 
 TEST_F(FrameRunTest, LogsTheWayOfAFrame)

@@ -6,9 +6,12 @@
 #include "graph/messages/NodeComHub.h"
 #include "io/sequence/output/FileOutputManager.h"
 #include "nodes/color/Aces.h"
+#include "nodes/looks/LookPlugin.h"
+#include "ostra/Gl.h"
 #include "support/ArithmeticNodes.h"
 #include "support/EglContextManager.h"
 
+#include <epoxy/gl.h>
 #include <gtest/gtest.h>
 
 namespace Kova
@@ -23,6 +26,15 @@ struct ClingingNode : SumNode
 {
     using SumNode::SumNode;
     void reparentPorts(Node&) override {}
+};
+
+struct LosingManager : EglContextManager
+{
+    ErrorValue useContext(ostra::ostraThread& thread) override
+    {
+        return isLost ? ErrorValue("context lost") : EglContextManager::useContext(thread);
+    }
+    bool isLost = false;
 };
 
 NodeInterface sumType(std::string name, std::vector<std::string> inPorts)
@@ -102,6 +114,17 @@ TEST_F(ProcessorTest, EditsItsGraph)
     EXPECT_EQ(failure([&] { processor.addNode("Adder", "bA"); }),
               "Node ID has to be unique (node ElementID(Adder:bA))");
     EXPECT_EQ(processor.findNode({"Adder", "bA"}), nullptr);
+}
+
+TEST_F(ProcessorTest, ARefusedValueEndsWithItsNode)
+{
+    const ElementIdHashedString id("Adder", "a");
+    processor.addNode("Adder", "a");
+    store.set(id, {"setGain", 0.5});
+    EXPECT_NE(failure([&] { processor.sendNodeMessages(id); }), "");
+    processor.deleteNode("a");
+    processor.addNode("Adder", "a");
+    EXPECT_EQ(failure([&] { processor.sendNodeMessages(id); }), "");
 }
 
 TEST_F(ProcessorTest, DoesNotEnableANodeWhoseReaderCannotTakeItsResult)
@@ -190,11 +213,7 @@ TEST_F(ProcessorTest, GivesANewNodeWhatItWorksWith)
 
 TEST_F(ProcessorTest, DeletesNothingOutsideOfItsContext)
 {
-    struct Manager : EglContextManager
-    {
-        ErrorValue useContext(ostra::ostraThread&) override { return answer; }
-        ErrorValue answer;
-    } manager;
+    LosingManager manager;
     ostra::Gpu gpu(&manager, ostra::Gpu::UseOpenGlContext);
     ProcessorMetaGraph own(
         {factory, store, luMaLus, dataSources, scripts, inputs, hub, outputs, nullptr, nullptr, &gpu},
@@ -203,12 +222,49 @@ TEST_F(ProcessorTest, DeletesNothingOutsideOfItsContext)
     own.addNode("Adder", "b");
     own.addConnection({"a", "out", "b", "in"});
 
-    manager.answer.setError("context lost");
+    manager.isLost = true;
     EXPECT_EQ(own.process({}).message(), "context lost");
     EXPECT_EQ(failure([&] { own.removeConnection({"a", "out", "b", "in"}); }), "context lost");
     EXPECT_EQ(failure([&] { own.deleteNode("a"); }), "context lost");
     EXPECT_EQ(failure([&] { own.clear(); }), "context lost");
     EXPECT_TRUE(own.findNodeByName("a")->getOutPort("out").isConnected());
+}
+
+TEST_F(ProcessorTest, LeavesTheHostsObjectsAloneWhereItEndsWithoutItsContext)
+{
+    LosingManager manager;
+    ostra::Gpu gpu(&manager, ostra::Gpu::UseOpenGlContext);
+    services.gpu = &gpu;
+    factory.setGpuEnabled(true);
+    plugins.registerStaticPlugin(*makeLookPlugin());
+    std::optional<ProcessorMetaGraph> own(std::in_place, services, Memory::ManagedMemAllocator());
+    own->addNode("ImageInput", "in");
+    own->addNode("PrinterLights", "lights");
+    own->addConnection({"in", "out", "lights", "in"});
+    own->setRenderTargets({"lights"});
+    std::uint16_t pixel[3] = {};
+    for (const NodeMessage& value :
+         {NodeMessage{"setWidth", 1}, {"setHeight", 1}, {"setColorPlanes", 3}, {"setInputImage", &pixel[0]}})
+        store.set({"ImageInput", "in"}, value);
+    ASSERT_EQ(own->process({}).message(), "");
+
+    // Each context counts its names from 1.
+    const EglContext host;
+    host.makeCurrent();
+    std::vector<std::pair<GLuint, GLuint>> objects(8);
+    for (auto& [texture, program] : objects) {
+        glGenTextures(1, &texture);
+        glBindTexture(GL_TEXTURE_2D, texture);
+        program = glCreateProgram();
+    }
+    manager.isLost = true;
+    own.reset();
+    ASSERT_TRUE(host.isCurrent());
+    for (const auto& [texture, program] : objects) {
+        EXPECT_TRUE(glIsTexture(texture)) << texture;
+        EXPECT_TRUE(glIsProgram(program)) << program;
+    }
+    EXPECT_TRUE(ostra::hasCurrentContext());
 }
 
 TEST_F(ProcessorTest, NamesPortsAsTheTypeDoes)

@@ -11,6 +11,8 @@
 #include <cstdio>
 #include <fstream>
 
+#include <malloc.h>
+
 namespace Kova
 {
 using namespace test;
@@ -101,6 +103,9 @@ TEST(RenderManager, ReportsWhatIsWrongWithADescription)
          "Plugin for node type 'BayerColorBalance' is outdated. The XML has been created from version 1.0.1.0, your "
          "plugin reports version 1.0.0.1. Please update the plugin. (Found at line 1)"},
         {balance("<param name='overscan' value='2.0'/>", "1.0.0.0"), ""},
+        {balance("<param name='overscan' value='2.0'/>", "0.1.9.9beta"), ""},
+        {balance("<param name='overscan' value='2.0'/>", "0.1.9beta.9"),
+         "Wrong type of parameter 'overscan' of node 'BayerColorBalance': Expected int, found double" + wrongType},
         {balance("<param name='unheard' value='2.0'/><param name='bitDepth' value='' type='int'/>"), ""},
         {balance("<param name='red' value='a' type='double' datasource='s'/>"),
          "No DataSource plugin found for node 'BayerColorBalance', parameter 'red' at line 1"},
@@ -161,7 +166,14 @@ TEST(RenderManager, AssemblesColorTransforms)
     EXPECT_EQ(transform.postLut->channel(2)[8], 0);
     EXPECT_EQ(transform.scalingMinimum, 1.5);
 
+    // Fresh memory may be zero by chance.
+    mallopt(M_PERTURB, 1);
     EXPECT_EQ(load("1 2 x", path), "Found colormap with 2 of 9 numbers at line 1\n  - Found 1 error(s).");
+    mallopt(M_PERTURB, 0);
+    const auto cut =
+        boost::any_cast<ImageLuMaLu>(graph.engine.parameterStore().get({"Transforming", "t"}, "transform"));
+    for (int i = 0; i < 9; ++i)
+        EXPECT_EQ(cut.colorMatrix.rowAddress(i / 3)[i % 3], i < 2 ? i + 1 : 0) << i;
     std::ofstream(path) << "65536 1 2 3";
     EXPECT_EQ(load("1 2 3 4 5 6 7 8 9", path), "Index 65536 out of range in file " + path + "\n  - Found 1 error(s).");
     std::ofstream damaged(path);

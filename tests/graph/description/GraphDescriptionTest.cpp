@@ -53,6 +53,7 @@ protected:
     {
         NodeInterface type = imageNodeType<Adder>("Adder", {1, 0, 0, 0}, withoutThreading);
         type.parameters.push_back({"transform", "setTransform", ValueType::LuMaLu, {}, 1, {}, {}});
+        type.parameters.push_back({"unheard", "unheard", ValueType::Int, {}, 1, {}, {}});
         return type;
     }
     std::string load(const std::string& parameters, const std::string& before = "", const std::string& ofInput = "")
@@ -148,6 +149,31 @@ TEST_F(GraphDescriptionTest, ServesRootNodesWhileItLoads)
     graph.set("*", "*", "gain", 9);
     EXPECT_EQ(load(""), "");
     EXPECT_EQ(run(), "109");
+
+    // A wildcard value that the node got while loading does not come again.
+    graph.set("ImageInput", "*", "setWidth", 0);
+    EXPECT_EQ(load(""), "");
+    EXPECT_EQ(run(), "101");
+}
+
+TEST_F(GraphDescriptionTest, ARefusedValueEndsWithItsGraph)
+{
+    const std::string unheard = "<param name='unheard' value='5'/>";
+    const auto isRefused = [&] { return run().find("Sending message unheard") == 0; };
+    for (const bool runsAFrame : {true, false}) {
+        ASSERT_EQ(load(unheard), "");
+        EXPECT_TRUE(!runsAFrame || isRefused());
+        ASSERT_EQ(load(""), "");
+        EXPECT_EQ(run(), "101") << runsAFrame;
+    }
+    for (const auto& [type, name] : {std::pair("Adder", "a"), {"*", "a"}, {"Adder", "*"}, {"*", "*"}}) {
+        graph.set(type, name, "unheard", 5);
+        EXPECT_TRUE(isRefused());
+        // No frame has come for this one, so it waits for the next graph.
+        graph.set("*", "*", "gain", 7);
+        ASSERT_EQ(load(""), "");
+        EXPECT_EQ(run(), "107") << type << name;
+    }
 }
 
 TEST_F(GraphDescriptionTest, ReadsAndWritesThreadCountsButNoInputMode)

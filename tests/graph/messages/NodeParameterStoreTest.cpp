@@ -34,6 +34,13 @@ TEST(NodeParameterStore, ShowsEachClientEveryChangeOfItsTime)
         EXPECT_EQ(textOf(first.take(node)), "");
         EXPECT_EQ(textOf(second.take(node)), "b3a2");
     }
+    store.set(node, {"a", 1});
+    store.set(node, {"b", 2});
+    const auto seen = first.lastSerial();
+    store.set(node, {"a", 3});
+    first.forget(node, seen);
+    EXPECT_EQ(textOf(first.take(node)), "a3");
+
     store.set(node, {"a", 4});
     first.clear();
     EXPECT_EQ(textOf(first.take(node)), "");

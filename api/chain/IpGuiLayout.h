@@ -10,7 +10,7 @@
 namespace KovaRawPrivate
 {
 
-/// The nodes of a decode graph while it is put together. Each node reads the one before it.
+/// The list of nodes from which the description of a decode graph is written. Each node reads the one before it.
 class IpGuiLayout
 {
 public:
@@ -27,7 +27,7 @@ public:
     std::string lastNodeId() const { return m_nodes.empty() ? std::string() : m_nodes.back().id; }
     const std::vector<GraphNode>& nodes() const { return m_nodes; }
 
-    /// Puts single nodes in the place of those runs of nodes whose work they do in one pass.
+    /// Where a node type does the work of several consecutive nodes in one pass, replaces those by one node of it.
     void combineNodes(const ProcessingGraphSettings& settings);
     std::map<std::string, std::string> idToType() const;
     /// The whole description, in the form in which the render manager loads it.

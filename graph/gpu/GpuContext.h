@@ -7,8 +7,9 @@
 namespace Kova
 {
 
-/// A processor as the host's context manager knows it. Where the Gpu asks for a context of the library's own, this
-/// holds one for as long as it lives; otherwise the manager hears nothing of it.
+/// The OpenGL context of a graph processor. Where the Gpu has the flag UseOpenGlContext, this requests a context from
+/// the host's context manager and releases it at its end. Otherwise the processor works in whichever context is
+/// current.
 class GpuContext : public ostra::ostraCtxThread
 {
 public:
@@ -18,6 +19,7 @@ public:
     GpuContext& operator=(const GpuContext&) = delete;
     ~GpuContext() override;
 
+    /// Never called: the base class only serves to name this object to the context manager.
     void iterate() override {}
 
     /// Makes the context current: before a frame, and before anything that may delete OpenGL objects.

@@ -30,7 +30,7 @@ public:
     using NodePortOutGpu::NodePortOutGpu;
 
     ostra::Texture& getTexture() { return handle; }
-    /// Shares that texture, which makes the port clean.
+    /// The port refers to that texture from now on, without a copy, and is no longer dirty.
     void setTexture(const ostra::Texture& texture)
     {
         handle = texture;
@@ -59,7 +59,7 @@ public:
     /// The connected port's image. Throws while not connected.
     CudaImage& getCudaImage() { return static_cast<NodePortOutCudaImage&>(source()).handle; }
 
-    std::optional<CudaLayout> requestedLayout; ///< what the reader wants of a transition that feeds it
+    std::optional<CudaLayout> requestedLayout; ///< in which a TransitionNode that feeds this port is to deliver
 };
 
 }

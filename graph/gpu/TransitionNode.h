@@ -25,13 +25,13 @@ public:
     void markOutputsDirty() override;
     void reparentPorts(Node& /*owner*/) override {}
     void process(NodePortOut& port, const FrameInfo& frame) override;
-    /// Only messages for all nodes come here, so those that it does not know are no fault.
+    /// A transition gets only the messages that are sent to all nodes, so it accepts and ignores those it doesn't know.
     MessageResult receiveMsg(const NodeMessage& message) override;
 
     /// The port for a kind, made at first use but not active yet. They throw for kinds that have no transition.
     NodePortIn& getInPortForType(const DataType& type);
     NodePortOut& getOutPortForType(const DataType& type);
-    /// These make that port the active one; the caller moves the connections.
+    /// These make the port for a kind the active one; the caller moves the connections.
     ErrorValue setInType(const DataType& type);
     ErrorValue setOutType(const DataType& type);
 
@@ -58,7 +58,7 @@ private:
     std::map<DataType::Kind, std::unique_ptr<NodePortOut>> m_outPorts;
     NodePortIn* m_in = nullptr;
     NodePortOut* m_out = nullptr;
-    /// What is copied into. The out port's own handle may denote another node's result.
+    /// Uploads go into this texture. The out port's can't take them: it may be shared with another node's result.
     ostra::Texture m_texture;
     int m_registeredStorageId = 0;
 };

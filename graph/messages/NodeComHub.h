@@ -20,8 +20,8 @@ public:
     virtual ErrorValue save(const ElementIdHashedString& node, const NodeMessage& value) = 0;
 };
 
-/// Forwards what nodes post to whoever subscribed to the sending node. The posts of a node without subscribers end
-/// here: they aren't saved either.
+/// Forwards what nodes post to whoever subscribed to the sending node. The posts of a node without subscribers are
+/// dropped, even those of the kind Store.
 class NodeComHub
 {
 public:
@@ -30,11 +30,13 @@ public:
 
     explicit NodeComHub(NodeComStorage* storage = nullptr) : m_storage(storage) {}
 
-    /// The message name "*" stands for all messages of the node.
+    /// The subscriber is a number of the caller's choice, which the notification hands back. The message name "*"
+    /// stands for all messages of the node.
     void subscribe(const ElementIdHashedString& sender, const std::string& messageName, int subscriber);
     Notification& notification() { return m_notification; }
 
-    /// A save that fails holds nothing up; the result is that of the last one.
+    /// Saves the posts of the kind Store and notifies each subscriber once. It goes on after a save that fails, and
+    /// returns the result of the last save.
     ErrorValue deliver(const ElementIdHashedString& sender, const std::vector<NodeComMessage>& posts);
 
 private:

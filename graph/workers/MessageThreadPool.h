@@ -23,7 +23,7 @@ public:
     {}
     ~MessageThreadPool() override { shutDown(); }
 
-    /// Starts a thread. Not at the same time as `shutDown`.
+    /// Starts a thread that hands frames from the queue to the consumer. Must not be called during `shutDown`.
     ErrorValue addConsumer(Consumer consumer);
     /// Waits while the queue is full.
     void post(ImageDefinition definition) { m_queue.post({std::move(definition), false}); }

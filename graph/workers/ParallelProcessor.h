@@ -26,20 +26,21 @@ struct Stripe
     }
 };
 
-/// Divides a height evenly, in multiples of `multiple` rows. Parts beyond the rows of a small image are left out.
+/// Divides a height evenly, in multiples of `multiple` rows. A small height gives fewer stripes than `parts`, never
+/// an empty one.
 std::vector<Stripe> cutIntoStripes(int height, int parts, int overlap = 0, int multiple = 1);
 
 enum class ThreadingModel
 {
     ThreadPool,
-    OpenMP, ///< one job after another on the calling thread
+    OpenMP, ///< despite its name, one job after another on the calling thread
     Native  ///< a new thread for each job
 };
 
 /// "thread-pool", "OpenMP", "native"; any other text is the thread pool.
 ThreadingModel threadingModelFromName(const std::string& name);
 
-/// How a node runs its work side by side. What a job throws becomes the result of the run, which waits for all jobs.
+/// Spreads the work of a node over threads. A run waits for all of its jobs; what they throw becomes its result.
 class ParallelProcessor
 {
 public:
@@ -50,13 +51,13 @@ public:
 
     ThreadingModel threadingModel() const { return m_model; }
     int numThreads() const { return m_numThreads; }
-    /// Into how many parts work should be cut; throws while the count is below 1.
+    /// Into how many parts work should be cut: 1 without a pool, else the number of threads. Throws where that is 0.
     int parts() const;
 
-    /// Runs job 0 to count - 1. Errors are joined, that of the last job first.
+    /// Runs job 0 to count - 1. The messages of all that fail are joined in one error, the last job's first.
     ErrorValue run(int count, const std::function<void(int index)>& job) const;
 
-    /// These throw the joined error.
+    /// These run a job for each stripe of a picture or for each plane, and throw what `run` would return.
     void stripes(int height, const std::function<void(const Stripe&)>& job, int multiple = 1, int overlap = 0) const;
     void planes(int count, const std::function<void(int plane)>& job) const;
 

@@ -15,7 +15,7 @@
 namespace Kova
 {
 
-/// The worker threads that the CPU nodes of one render manager share. They live from run to run.
+/// The worker threads that the CPU nodes of one render manager share. Between runs they sleep.
 class ThreadPool
 {
 public:
@@ -27,11 +27,11 @@ public:
     ThreadPool& operator=(const ThreadPool&) = delete;
     ~ThreadPool();
 
-    /// Starts or ends workers until there are this many. Not during a run.
+    /// Starts or ends workers until there are this many. Must not be called during a run.
     ErrorValue setNumThreads(int count);
     int getNumThreads() const;
 
-    /// Runs job 0 to count - 1 and returns when all have finished; the caller works along. The job must not throw.
+    /// Runs job 0 to count - 1 on the workers and the calling thread, and waits for all. The job must not throw.
     void runJobs(int count, const Job& job);
 
 private:

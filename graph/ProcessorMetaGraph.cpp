@@ -94,7 +94,7 @@ void ProcessorMetaGraph::addNode(const std::string& typeName, const std::string&
     node->setInputManager(&m_services.inputManager);
     node->setContextThread(&m_context);
     const NodeInterface* type = m_services.nodeFactory.getNodeTypeInfo(typeName);
-    m_nodes.emplace(id, NodeRecord{type, std::move(node), {}, {}});
+    m_nodes.emplace(id, NodeRecord{type, std::move(node), {}, {}, m_storeClient.lastSerial()});
     for (const NodeMessageDefinition& parameter : type->parameters)
         if (parameter.defaultText && parameter.flag != NodeMessageDefinition::hiddenFlag)
             setParameter(id, parameter, *parameter.defaultText);
@@ -156,12 +156,14 @@ void ProcessorMetaGraph::clear()
 }
 
 /// For a node that ends. What it was described with and what a failed delivery left over must not reach a later node of
-/// its name. Newer changes wait for that one.
+/// its name. Other changes wait for that one.
 void ProcessorMetaGraph::forgetChangesOf(const NodeRecord& record)
 {
     const ElementIdHashedString& id = record.node->getId();
-    m_storeClient.forget(id, std::max(record.describedUpTo, m_failedUpTo));
-    m_storeClient.forget({"*", id.second()}, m_failedUpTo);
+    const Serial failedUpTo = std::max(record.failedUpTo, m_failedUpTo);
+    m_storeClient.forget(id, record.describedUpTo, record.addedAfter);
+    m_storeClient.forget(id, failedUpTo);
+    m_storeClient.forget({"*", id.second()}, failedUpTo);
 }
 
 /// Those for all nodes, and those for all nodes of a type that the graph has.
@@ -262,7 +264,7 @@ void ProcessorMetaGraph::activateRootNodes()
 
 void ProcessorMetaGraph::sendNodeMessages()
 {
-    forgetSharedChanges(sendChanges(m_nodes.begin(), m_nodes.end()));
+    forgetSharedChanges(sendChanges(m_nodes.begin(), m_nodes.end(), m_failedUpTo));
 }
 
 void ProcessorMetaGraph::sendNodeMessages(const ElementIdHashedString& node)
@@ -270,11 +272,13 @@ void ProcessorMetaGraph::sendNodeMessages(const ElementIdHashedString& node)
     if (!findNode(node))
         throw ErrorValue("Node '%s' not found.", node.toString());
     const auto record = m_nodes.find(node);
-    sendChanges(record, std::next(record));
+    sendChanges(record, std::next(record), record->second.failedUpTo);
 }
 
-/// Answers the serial up to which these nodes have all changes now. Those that other nodes may need are not forgotten.
-ProcessorMetaGraph::Serial ProcessorMetaGraph::sendChanges(NodeTable::iterator first, NodeTable::iterator last)
+/// Answers the serial up to which these nodes have all changes now; a failure leaves it in `failedUpTo`. Changes that
+/// other nodes may need are not forgotten.
+ProcessorMetaGraph::Serial ProcessorMetaGraph::sendChanges(NodeTable::iterator first, NodeTable::iterator last,
+                                                           Serial& failedUpTo)
 {
     const Serial upTo = m_storeClient.lastSerial();
     bool graphHasChanged = false;
@@ -290,7 +294,7 @@ ProcessorMetaGraph::Serial ProcessorMetaGraph::sendChanges(NodeTable::iterator f
             forAll.push_back(std::move(change.message));
         m_wiring.forwardMessages(forAll);
     } catch (...) {
-        m_failedUpTo = upTo;
+        failedUpTo = upTo;
         throw;
     }
     if (graphHasChanged)

@@ -126,7 +126,10 @@ private:
         /// By parameter, the last change that the node has taken. A change for several nodes is kept until all have
         /// it, and must not come to this one again.
         std::map<std::string, Serial> received;
-        Serial describedUpTo = 0; ///< the last change that is one of its defaults or from its description
+        /// The changes between these two are its defaults and the values of its description.
+        Serial addedAfter;
+        Serial describedUpTo = 0;
+        Serial failedUpTo = 0; ///< the last change that had been made when a delivery to this node alone failed
     };
     using NodeTable = std::map<ElementIdHashedString, NodeRecord>;
     struct RenderTarget
@@ -139,7 +142,7 @@ private:
     void dropNodes();
     void activateRootNodes();
     void sendNodeMessages();
-    Serial sendChanges(NodeTable::iterator first, NodeTable::iterator last);
+    Serial sendChanges(NodeTable::iterator first, NodeTable::iterator last, Serial& failedUpTo);
     bool sendChanges(NodeRecord& record);
     void forgetChangesOf(const NodeRecord& record);
     void forgetSharedChanges(Serial upTo);
@@ -154,7 +157,7 @@ private:
     std::unique_ptr<Memory::MemAllocator> m_allocator;
     NodeComChannel m_comChannel;
     NodeParameterStoreClient m_storeClient;
-    Serial m_failedUpTo = 0; ///< the last change that had been made when a delivery to the nodes failed
+    Serial m_failedUpTo = 0; ///< the last change that had been made when a frame's delivery failed
     OutputHandler m_outputHandler;
     PreflightResults m_preflightResults;
     NodeTable m_nodes;

@@ -124,15 +124,15 @@ std::vector<NodeParameterStoreClient::Change> NodeParameterStoreClient::peek(con
     return changes;
 }
 
-void NodeParameterStoreClient::forget(const ElementIdHashedString& node, Serial upTo)
+void NodeParameterStoreClient::forget(const ElementIdHashedString& node, Serial upTo, Serial after)
 {
     const std::lock_guard<std::mutex> lock(m_lock);
     const auto changed = m_changed.find(keyOf(node));
     if (changed == m_changed.end())
         return;
     std::vector<Mark>& marks = changed->second;
-    marks.erase(std::remove_if(marks.begin(), marks.end(), [&](const Mark& mark) { return mark.serial <= upTo; }),
-                marks.end());
+    const auto isInRange = [&](const Mark& mark) { return mark.serial > after && mark.serial <= upTo; };
+    marks.erase(std::remove_if(marks.begin(), marks.end(), isInRange), marks.end());
 }
 
 std::vector<NodeMessage> NodeParameterStoreClient::take(const ElementIdHashedString& node)

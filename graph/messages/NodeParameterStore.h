@@ -71,8 +71,8 @@ public:
     /// The parameters that were changed under exactly this identifier, in the order of their first change. They count
     /// as changed until they are forgotten, so a reader that fails halfway loses none.
     std::vector<Change> peek(const ElementIdHashedString& node) const;
-    /// Parameters whose latest change came after `upTo` stay changed.
-    void forget(const ElementIdHashedString& node, Serial upTo);
+    /// Only the parameters whose latest change came after `after` and not after `upTo`; the others stay changed.
+    void forget(const ElementIdHashedString& node, Serial upTo, Serial after = 0);
     /// `peek` and `forget` in one.
     std::vector<NodeMessage> take(const ElementIdHashedString& node);
     /// Forgets all changes.

@@ -18,7 +18,7 @@ struct Scripted : ImageOperation
 {
     static const ParameterTable<Scripted>& parameters()
     {
-        static const ParameterTable<Scripted> table{{"gain", &Scripted::gain, "1"}};
+        static const ParameterTable<Scripted> table{{"gain", &Scripted::gain, "1"}, {"extra", &Scripted::extra}};
         return table;
     }
     DataAccessPolicy accessPolicy() const override { return DataAccessPolicy::ReadOnly; }
@@ -33,10 +33,11 @@ struct Scripted : ImageOperation
     void row(ConstRows in, Rows out, int width, int) const override
     {
         for (int x = 0; x < width; ++x)
-            out[0][x] = static_cast<std::uint16_t>(in[0][x] + gain);
+            out[0][x] = static_cast<std::uint16_t>(in[0][x] + gain + extra);
     }
 
     int gain = 1;
+    int extra = 0; ///< added too; it has no default
 };
 
 /// Two nodes add their gains to a picture of value 100. A handler notes the frames; nobody listens to the signal.
@@ -128,6 +129,27 @@ TEST_F(FrameRunTest, ARefusedValueMakesNoOtherComeTwice)
     graph.set("Scripted", "b", "gain", 3);
     engine.singleRun("mended");
     EXPECT_EQ(saved, "mended=123;");
+}
+
+TEST_F(FrameRunTest, WhatNoNodeHasSeenOutlastsADescriptionThatFails)
+{
+    const auto load = [&](const char* inInput, const char* atTheEnd) {
+        return engine.setXmlData(
+            formatString("<ipgraph><node id='ImageInput' type='ImageInput'>%s</node>"
+                         "<node id='c' type='Scripted'><connection parent='ImageInput'/></node>%s</ipgraph>",
+                         inInput, atTheEnd));
+    };
+    for (const auto& [inInput, atTheEnd] : {std::pair("<param name='rendermode' value='x'/>", ""), {"", "<unknown/>"}})
+    {
+        graph.set("Scripted", "*", "gain", 20);
+        graph.set("Scripted", "c", "extra", 5);
+        EXPECT_TRUE(load(inInput, atTheEnd).isError());
+        ASSERT_EQ(load("", "").message(), "");
+        engine.setRenderTarget({"c"}).throwIfError();
+        graph.setInput(input);
+        engine.singleRun("frame");
+        EXPECT_EQ(std::exchange(saved, {}), "frame=125;") << inInput << atTheEnd;
+    }
 }
 
 TEST_F(FrameRunTest, LogsTheWayOfAFrame)

@@ -180,6 +180,7 @@ void ProcessorMetaGraph::dropNodes()
     m_graph.clear();
     m_wiring.clear();
     m_nodes.clear();
+    m_failedUpTo = 0;
     Memory::MemoryManager::instance().collectGarbage();
 }
 

@@ -157,7 +157,7 @@ private:
     std::unique_ptr<Memory::MemAllocator> m_allocator;
     NodeComChannel m_comChannel;
     NodeParameterStoreClient m_storeClient;
-    Serial m_failedUpTo = 0; ///< the last change that had been made when a frame's delivery failed
+    Serial m_failedUpTo = 0; ///< the last change that had been made when a frame of this graph failed in delivery
     OutputHandler m_outputHandler;
     PreflightResults m_preflightResults;
     NodeTable m_nodes;

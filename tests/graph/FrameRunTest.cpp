@@ -61,6 +61,22 @@ protected:
         graph.setInput(input);
     }
 
+    /// Another graph, in which node "c" alone adds to the picture. What is put into it may break it.
+    ErrorValue loadOther(const char* inInput = "", const char* atTheEnd = "")
+    {
+        return engine.setXmlData(
+            formatString("<ipgraph><node id='ImageInput' type='ImageInput'>%s</node>"
+                         "<node id='c' type='Scripted'><connection parent='ImageInput'/></node>%s</ipgraph>",
+                         inInput, atTheEnd));
+    }
+    std::string runOther()
+    {
+        engine.setRenderTarget({"c"}).throwIfError();
+        graph.setInput(input);
+        engine.singleRun("frame");
+        return std::exchange(saved, {});
+    }
+
     Image input = makeImage(1, 2, 32, [](int, int, int) { return 100; });
     std::string saved;
     ErrorValue saveResult;
@@ -133,23 +149,24 @@ TEST_F(FrameRunTest, ARefusedValueMakesNoOtherComeTwice)
 
 TEST_F(FrameRunTest, WhatNoNodeHasSeenOutlastsADescriptionThatFails)
 {
-    const auto load = [&](const char* inInput, const char* atTheEnd) {
-        return engine.setXmlData(
-            formatString("<ipgraph><node id='ImageInput' type='ImageInput'>%s</node>"
-                         "<node id='c' type='Scripted'><connection parent='ImageInput'/></node>%s</ipgraph>",
-                         inInput, atTheEnd));
-    };
     for (const auto& [inInput, atTheEnd] : {std::pair("<param name='rendermode' value='x'/>", ""), {"", "<unknown/>"}})
     {
         graph.set("Scripted", "*", "gain", 20);
         graph.set("Scripted", "c", "extra", 5);
-        EXPECT_TRUE(load(inInput, atTheEnd).isError());
-        ASSERT_EQ(load("", "").message(), "");
-        engine.setRenderTarget({"c"}).throwIfError();
-        graph.setInput(input);
-        engine.singleRun("frame");
-        EXPECT_EQ(std::exchange(saved, {}), "frame=125;") << inInput << atTheEnd;
+        EXPECT_TRUE(loadOther(inInput, atTheEnd).isError());
+        ASSERT_EQ(loadOther().message(), "");
+        EXPECT_EQ(runOther(), "frame=125;") << inInput << atTheEnd;
     }
+}
+
+TEST_F(FrameRunTest, AFailedFrameTakesNothingFromALaterGraph)
+{
+    graph.set("Scripted", "c", "extra", 5);
+    graph.set("Scripted", "b", "gain", 0.5);
+    EXPECT_NE(graph.run(), "");
+    EXPECT_TRUE(loadOther("", "<unknown/>").isError());
+    ASSERT_EQ(loadOther().message(), "");
+    EXPECT_EQ(runOther(), "frame=106;");
 }
 
 TEST_F(FrameRunTest, LogsTheWayOfAFrame)

@@ -29,10 +29,11 @@ public:
     int read(void* buffer, int size) override
     {
         const int count = gzread(m_file, buffer, static_cast<unsigned>(size));
-        // A file that is cut off just ends; only the state tells.
+        // A file that is cut off just ends; only the state tells, and newer versions of zlib clear it in the next call.
         int state = Z_OK;
         gzerror(m_file, &state);
-        return count == 0 && state != Z_OK ? -1 : count;
+        m_isDamaged |= state != Z_OK;
+        return count == 0 && m_isDamaged ? -1 : count;
     }
 
     bool write(const void* buffer, int size) override
@@ -49,6 +50,7 @@ public:
 
 private:
     gzFile m_file;
+    bool m_isDamaged = false;
 };
 
 /// On the library's stream calls: its file calls report neither a failed close nor a second stream in the file, which

@@ -70,7 +70,7 @@ std::string floatingText(double value, const Conversion& conversion)
     std::string text(static_cast<std::size_t>(precision) + 400, '\0');
     text.resize(static_cast<std::size_t>(
         std::to_chars(text.data(), text.data() + text.size(), std::fabs(value), format, precision).ptr - text.data()));
-    return text;
+    return std::strchr("FEG", letter) ? upperCase(text) : text;
 }
 
 struct Piece

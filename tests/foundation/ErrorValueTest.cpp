@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <limits>
 #include <stdexcept>
 
@@ -15,6 +16,7 @@ TEST(FormatString, ConvertsByTheArgumentsOwnType)
     EXPECT_EQ(formatString("%c%c%c", 'a', 98u, std::uint8_t{99}), "abc");
     EXPECT_EQ(formatString("%x %#X %lx", -2, 171, std::int64_t{-2}), "fffffffe 0XAB fffffffffffffffe");
     EXPECT_EQ(formatString("%f|%.2f|%g|%d", 1.0, -2.345, 0.5, 1.5), "1.000000|-2.35|0.5|1.500000");
+    EXPECT_EQ(formatString("%e %.1E %G %F", 0.5, -0.5, 1e-9, HUGE_VAL), "5.000000e-01 -5.0E-01 1E-09 INF");
     EXPECT_EQ(formatString("[%5d][%-5d][%05d][%04d]", 42, 42, -42, 2020), "[   42][42   ][-0042][2020]");
     EXPECT_EQ(formatString("%08x %X %c%%", 0xbeef, 255, 'c'), "0000beef FF c%");
     EXPECT_EQ(formatString("%s %s", std::string("%n%s")), "%n%s %s");

@@ -6,7 +6,8 @@
 #if defined(KOVARAW_NO_TARGET_CLONES) || !defined(__x86_64__) || !defined(__GNUC__) || defined(__clang__)
 #define KOVARAW_CLONES
 #else
-#define KOVARAW_CLONES __attribute__((target_clones("default", "avx2", "arch=x86-64-v4"), flatten))
+// The order matters: gcc 16 forgets the clones of all but one instance of a template where `flatten` comes last.
+#define KOVARAW_CLONES __attribute__((flatten, target_clones("default", "avx2", "arch=x86-64-v4")))
 #endif
 
 /// Before a loop in which no round touches what another writes, where `__restrict` can't say so because the output may

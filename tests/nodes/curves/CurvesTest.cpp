@@ -18,6 +18,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include <unistd.h>
 
 namespace Kova
@@ -351,9 +353,25 @@ TEST(CameraLutsPlugin, TypesTakeWhatTheyDeclare)
     EXPECT_EQ(plugin->setPluginValue("tableLuts", std::string("x")).message(), "unkown attribute 'tableLuts'");
     EXPECT_FALSE(plugin->setPluginValue("TableLuts", std::string()).isError());
     EXPECT_TRUE(plugin->setPluginValue("TableLuts", 1).isError());
+}
+
+TEST(CameraLutsPlugin, WritesTablesUntilOneFails)
+{
     const TemporaryDirectory directory;
-    const ErrorValue failure = plugin->setPluginValue("TableLuts", directory.file("none/"));
-    EXPECT_NE(failure.message().find("none/Nolicv3_0050_asa.lut'"), std::string::npos) << failure.message();
+    // All would be 1895 files. The second name is taken, by a folder.
+    std::filesystem::create_directory(directory.file("Nolicv3_0055_asa.lut"));
+    const ErrorValue failure = makeCameraLutsPlugin()->setPluginValue("TableLuts", directory.file(""));
+    EXPECT_NE(failure.message().find("failed to write lut file '" + directory.file("Nolicv3_0055_asa.lut'")),
+              std::string::npos)
+        << failure.message();
+    EXPECT_EQ(directory.fileCount(), 2);
+
+    CurveRunner<Nolicv3> curve({{"Asa", 50.0}});
+    const Image& applied = curve.run(allSamples());
+    std::string expected;
+    for (int i = 0; i < 65536; ++i)
+        expected += formatString("%d %d\n", i, applied.plane(0).rowAddress(i / 256)[i % 256]);
+    EXPECT_TRUE(readFile(directory.file("Nolicv3_0050_asa.lut"), expected.size()) == expected);
 }
 
 }

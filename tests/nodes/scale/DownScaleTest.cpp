@@ -219,7 +219,7 @@ TEST(DownScale, BlackensAroundTheFrame)
     for (const auto& c : cases) {
         const Image white = test::makeImage(1, c.inputRows, 2880, [](int, int, int) { return 65535; });
         Runner runner;
-        const Image& framed = run(runner, {{"setWorkflow", text("HD")}, {"setAspect", text(c.aspect)}}, white);
+        const Image framed = result(runner, {{"setWorkflow", text("HD")}, {"setAspect", text(c.aspect)}}, white);
         ASSERT_EQ(framed.sizeText(), formatString("[1][1920][%d]", c.rows));
         for (int y = 0; y < c.rows; ++y)
             EXPECT_EQ(framed.plane(0).rowAddress(y)[960], y < c.top || y >= c.bottom ? 0 : 65535) << y;

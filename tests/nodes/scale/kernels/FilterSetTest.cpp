@@ -74,7 +74,7 @@ TEST(FilterSet, TabledPhasesHaveOneGain)
         for (int phase = 0; phase < set.phases; ++phase) {
             std::complex<double> response;
             for (int tap = 0; tap < set.taps; ++tap)
-                response += std::polar(set.kernel(phase)[tap] / 4096.0, frequency * tap);
+                response += set.kernel(phase)[tap] / 4096.0 * std::polar(1.0, frequency * tap);
             gains.push_back(std::abs(response));
         }
         const auto [least, most] = std::minmax_element(gains.begin(), gains.end());

@@ -10,14 +10,14 @@ KOVARAW_OPTIONS __tsan_default_options()
     return "allocator_may_return_null=1";
 }
 
-// The software renderer is swrast_dri.so or, in newer releases, libgallium.
+// Mesa's software renderer is called swrast_dri.so, in newer releases libgallium.
 
-/// The newer one doesn't free all that it allocates.
+/// The renderer doesn't free all that it allocates.
 KOVARAW_OPTIONS __lsan_default_suppressions()
 {
     return "leak:libgallium\n";
 }
-/// It is not instrumented, so the sanitizer can't see how its threads wait for each other.
+/// The renderer is not instrumented, so the sanitizer can't see how its threads wait for each other.
 KOVARAW_OPTIONS __tsan_default_suppressions()
 {
     return "race:swrast_dri.so\nmutex:swrast_dri.so\nrace:libgallium\nmutex:libgallium\n";

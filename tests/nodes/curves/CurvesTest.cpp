@@ -358,12 +358,16 @@ TEST(CameraLutsPlugin, TypesTakeWhatTheyDeclare)
 TEST(CameraLutsPlugin, WritesTablesUntilOneFails)
 {
     const TemporaryDirectory directory;
+    const auto expectFailureAt = [&](const std::string& prefix, const std::string& file) {
+        const std::string message =
+            makeCameraLutsPlugin()->setPluginValue("TableLuts", directory.file(prefix)).message();
+        EXPECT_NE(message.find("failed to write lut file '" + directory.file(file) + "'"), std::string::npos)
+            << message;
+    };
+    expectFailureAt("none/", "none/Nolicv3_0050_asa.lut");
     // All would be 1895 files. The second name is taken, by a folder.
     std::filesystem::create_directory(directory.file("Nolicv3_0055_asa.lut"));
-    const ErrorValue failure = makeCameraLutsPlugin()->setPluginValue("TableLuts", directory.file(""));
-    EXPECT_NE(failure.message().find("failed to write lut file '" + directory.file("Nolicv3_0055_asa.lut'")),
-              std::string::npos)
-        << failure.message();
+    expectFailureAt("", "Nolicv3_0055_asa.lut");
     EXPECT_EQ(directory.fileCount(), 2);
 
     CurveRunner<Nolicv3> curve({{"Asa", 50.0}});
